@@ -2,12 +2,12 @@ import type { Stats } from "node:fs";
 import { lstat, opendir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { firstUse } from "../../channels/firstUse";
-import { staysInside } from "../../disk/followLinks";
-import { EARLIER_VERSIONS } from "../../disk/keepVersion";
+import { isInside, staysInside } from "../../disk/followLinks";
 import { isWrittenSince } from "../../disk/ownWrites";
 import type { ChangeSource } from "../../fileChanges/chatWrite";
 import { findRoot } from "../../fileChanges/takeUpCommits";
 import type { WorkTree } from "../../system/git/readWorkTree";
+import { isNoDocument, type NamedFolders } from "./namedFolders";
 
 const git = firstUse(() => import("../../system/git/readWorkTree"));
 
@@ -41,18 +41,16 @@ export interface CommandChanges {
   source: ChangeSource;
 }
 
-/** Matches scripts, the packages that they install, and what office programs put beside an open document. */
-const NO_DOCUMENT = /^([.~]|(node_modules|venv|__pycache__)$)/;
 /** Folders that are left out in a repository, even if they lack their line in `.gitignore`. */
 const LEFT_OUT = [".vantre", "node_modules", "venv", ".venv", "__pycache__"];
 /**
- * If there are more files, only those in `MADE_HERE` are watched. In a repository, only those count that aren't as in the
- * latest commit.
+ * If there are more files, only those in `MADE_HERE` are watched, and the documents in folders that the command names. In
+ * a repository, only those count that aren't as in the latest commit.
  */
 const MOST_FILES = 1000;
 /**
- * So much is read before a command, the smallest files first. A single larger file is left out, also if the command has
- * made it: it's a film or the like, and would take seconds to read.
+ * So much is read before a command: first the files that it names, then the smallest. A single larger file is left out,
+ * also if the command has made it: it's a film or the like, and would take seconds to read.
  */
 const MOST_BYTES = 100_000_000;
 /** So long after a command, the files needn't be read again for the next one. */
@@ -74,7 +72,7 @@ async function listFolder(folder: string, most = Number.POSITIVE_INFINITY): Prom
     try {
       for await (const entry of await opendir(inner, { bufferSize: 200 })) {
         if (room-- <= 0) return;
-        if (NO_DOCUMENT.test(entry.name) || entry.name === EARLIER_VERSIONS) continue;
+        if (isNoDocument(entry.name)) continue;
         if (entry.isDirectory()) folders.push(join(inner, entry.name));
         else if (entry.isFile()) paths.push(join(inner, entry.name));
       }
@@ -116,22 +114,34 @@ export function createChangedFiles() {
     });
   }
 
-  /** Lists the files that are watched. `isWhole` is false if these are only those in `MADE_HERE`. */
-  async function list(folder: string, root: string | undefined, withOwn: boolean) {
+  /** Lists the files that are watched. `isWhole` is false if the project has too many for that. */
+  async function list(folder: string, root: string | undefined, named: NamedFolders, withOwn: boolean) {
     const made = join(folder, MADE_HERE);
     const paths = new Set((await staysInside(made, folder)) ? await listFolder(made) : []);
     const workTree = withOwn && root ? await readWorkTree(root, folder) : undefined;
     const own =
       withOwn && !root ? await listFolder(folder, MOST_FILES) : workTree && [...workTree.changed.keys()];
     for (const path of own ?? []) paths.add(path);
-    return { paths, isWhole: own !== undefined, workTree };
+    const isWhole = own !== undefined;
+    for (const path of await named.listDocuments((place) => isWhole && isInside(place, folder)))
+      paths.add(path);
+    return { paths, isWhole, workTree };
   }
 
   /** Reads the files as they are before a command. */
-  async function readContents(files: ReadonlyMap<string, Stats>): Promise<typeof lastRead> {
+  async function readContents(
+    files: ReadonlyMap<string, Stats>,
+    { isNamed }: NamedFolders,
+  ): Promise<typeof lastRead> {
     const read: typeof lastRead = new Map();
     let room = MOST_BYTES;
-    for (const [path, stats] of [...files].sort(([, a], [, b]) => a.size - b.size)) {
+    const fits = [...files.values()].reduce((sum, { size }) => sum + size, 0) <= room;
+    const inOrder = [...files].map(([path, stats]) => ({
+      path,
+      stats,
+      rank: !fits && isNamed(path) ? stats.size - MOST_BYTES : stats.size,
+    }));
+    for (const { path, stats } of inOrder.sort((a, b) => a.rank - b.rank)) {
       room -= stats.size;
       if (room < 0) break;
       const state = toState(stats);
@@ -150,18 +160,17 @@ export function createChangedFiles() {
 
   /**
    * Call this before a command starts, and the returned function when it has ended. `folder` is the project's, with all
-   * links followed. `others` are further files to watch.
+   * links followed.
    */
-  return async (folder: string, others: string[]): Promise<() => Promise<CommandChanges>> => {
+  return async (folder: string, named: NamedFolders): Promise<() => Promise<CommandChanges>> => {
     const [began, beganOnClock] = [Date.now(), performance.now()];
     const root = await findRoot(join(folder, "any"));
-    const listed = await list(folder, root, true);
-    for (const path of others) listed.paths.add(path);
+    const listed = await list(folder, root, named, true);
     const old = await readStats(listed.paths);
-    const contents = await readContents(old);
+    const contents = await readContents(old, named);
 
     return async () => {
-      const { paths, workTree, isWhole } = await list(folder, root, listed.isWhole);
+      const { paths, workTree, isWhole } = await list(folder, root, named, listed.isWhole);
       const all = new Set([...listed.paths, ...paths]);
       const present = await readStats(all);
       /** Whether the file was there before. It can have been elsewhere, or ignored by Git. Some disks don't tell that. */

@@ -248,28 +248,68 @@ it.each(["revert", "command"])(
   },
 );
 
-it("guards the user's documents outside the project's folder that a command or its script names", async () => {
-  const home = await mkdtemp(join(tmpdir(), "home-"));
-  onTestFinished(() => rm(home, { recursive: true }));
-  onTestFinished(() => void vi.unstubAllEnvs());
-  for (const name of ["HOME", "USERPROFILE"]) vi.stubEnv(name, home);
-  for (const name of ["TMPDIR", "TEMP"]) vi.stubEnv(name, join(home, "temporary"));
-  const names = ["Marks 3b.xlsx", "List.csv", "Plan.docx"];
-  for (const name of names) await writeFile(join(home, name), "PK\0mine");
-  await writeFile(join(documents, "marks.py"), 'table = load(expanduser("~/Marks 3b.xlsx"))');
-  const made = await open();
-  const command = `python3 .vantre/artifacts/marks.py && echo x >>${join(home, "List.csv").replaceAll("\\", "\\\\")}`;
-  const end = await made.beginCommand({ id: "project", folder }, command, CHAT);
-  for (const name of names) await writeFile(join(home, name), "PK\0by a script");
-  const told = await end();
-  expect(Object.keys(await readVersions(home))).toEqual([
-    expect.stringMatching(/^List /),
-    expect.stringMatching(/^Marks 3b /),
-  ]);
-  expect(told).toContain(
-    JSON.stringify(`${home.replaceAll("\\", "/")}/Earlier versions/Marks 3b`).slice(0, -1),
-  );
-  await fileChanges.decide(CHAT, (chat) => revertAll(chat));
-  const texts = await Promise.all(names.map((name) => readFile(join(home, name), "utf8")));
-  expect(texts).toEqual(["PK\0mine", "PK\0mine", "PK\0by a script"]);
+describe("documents elsewhere", () => {
+  let home: string;
+  beforeEach(async () => {
+    home = await mkdtemp(join(tmpdir(), "home-"));
+    onTestFinished(() => rm(home, { recursive: true }));
+    onTestFinished(() => void vi.unstubAllEnvs());
+    for (const name of ["HOME", "USERPROFILE"]) vi.stubEnv(name, home);
+    for (const name of ["TMPDIR", "TEMP"]) vi.stubEnv(name, join(home, "temporary"));
+  });
+  /** Returns what the model is told of a command that writes these files. */
+  async function overwrite(paths: string[], command: string, script = ""): Promise<string> {
+    await writeFile(join(documents, "make.py"), script);
+    const end = await (await open()).beginCommand({ id: "project", folder }, command, CHAT);
+    for (const path of paths) await writeFile(path, "PK\0by a script");
+    return end();
+  }
+
+  it("guards those beside what a command or its script names", async () => {
+    await mkdir(join(home, "Music"));
+    const paths = ["Marks 3b.xlsx", "List.csv", "Music/Plan.docx"].map((name) => join(home, name));
+    for (const path of paths) await writeFile(path, "PK\0mine");
+    const command = `python3 .vantre/artifacts/make.py && echo x >>${paths[1].replaceAll("\\", "\\\\")}`;
+    const told = await overwrite(paths, command, 'table = load(expanduser("~/Marks 3b.xlsx"))');
+    expect(Object.keys(await readVersions(home))).toEqual([
+      expect.stringMatching(/^List /),
+      expect.stringMatching(/^Marks 3b /),
+    ]);
+    expect(told).toContain(
+      JSON.stringify(`${home.replaceAll("\\", "/")}/Earlier versions/Marks 3b`).slice(0, -1),
+    );
+    await fileChanges.decide(CHAT, (chat) => revertAll(chat));
+    const texts = await Promise.all(paths.map((path) => readFile(path, "utf8")));
+    expect(texts).toEqual(["PK\0mine", "PK\0mine", "PK\0by a script"]);
+  });
+
+  it.each([
+    ["cp Ada.docx ~/Desktop/Letters/", ""],
+    ["cd ~/Desktop && python3 $VANTRE_PROJECT/make.py Letters", ""],
+    ["python3 .vantre/artifacts/make.py", 'save(Path.home() / "Desktop" / "Letters" / (who + ".docx"))'],
+    ["python3 .vantre/artifacts/make.py", 'save(f"{os.environ["HOME"]}/Desktop/Letters/{who}.docx")'],
+    [`powershell -c "$d = [Environment]::GetFolderPath('Desktop'); ./make.ps1 $d\\Letters"`, ""],
+  ])("guards those in folders of which %s %s puts the path together", async (command, script) => {
+    const letters = join(home, "Desktop", "Letters");
+    await mkdir(letters, { recursive: true });
+    await writeFile(join(letters, "Ada.docx"), "mine");
+    // The user can have downloaded the second one, so no revert deletes it.
+    const paths = ["Ada.docx", "Bill.pdf"].map((name) => join(letters, name));
+    expect(await overwrite(paths, command, script)).toContain("Earlier versions/Ada");
+    expect(Object.values(await readVersions(letters))).toEqual(["mine"]);
+    await fileChanges.decide(CHAT, (chat) => revertAll(chat));
+    expect(await Promise.all(paths.map((path) => readFile(path, "utf8")))).toEqual([
+      "mine",
+      "PK\0by a script",
+    ]);
+  });
+
+  it("guards those in a project with too many files to watch them all", async () => {
+    const letters = join(folder, "Letters");
+    await mkdir(letters);
+    const names = Array.from({ length: 1001 }, (_, index) => `${index}.jpg`);
+    await Promise.all([...names, "Ada.docx"].map((name) => writeFile(join(letters, name), "mine")));
+    await overwrite([join(letters, "Ada.docx")], "python3 .vantre/artifacts/make.py", 'to("Letters", who)');
+    expect(Object.values(await readVersions(letters))).toEqual(["mine"]);
+  });
 });

@@ -1,7 +1,5 @@
 import { statSync } from "node:fs";
-import { readFile } from "node:fs/promises";
-import { homedir, tmpdir } from "node:os";
-import { basename, dirname, join, parse, relative, resolve, sep } from "node:path";
+import { basename, dirname, join, parse, relative, sep } from "node:path";
 import { hostText } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
 import { followLinks, isInside } from "../../disk/followLinks";
@@ -13,7 +11,7 @@ import type { Project } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
 import { type ChangedFile, createChangedFiles, MADE_HERE, type State, toState } from "./changedFiles";
 import { watchMoves } from "./movedFiles";
-import { skimCommand } from "./skimCommand";
+import { OWN_DOCUMENT, readNamedFolders } from "./namedFolders";
 
 /**
  * Agents change files with commands, and not only with their own tools. What a command has changed comes under review,
@@ -44,19 +42,9 @@ interface Making {
   path: string;
 }
 
-/** The user's own documents lie anywhere in the project's folder, or elsewhere, where a command names them. */
-const OWN_DOCUMENT = /\.(docx?|docm|odt|rtf|xlsx?|xlsm|ods|csv|tsv|pptx?|odp|pdf|md|txt|html?)$/i;
 /** In a repository, texts are part of the program, and the review is enough for them. */
 const TEXT = /\.(csv|tsv|md|txt|html?)$/i;
 const WEB_PAGE = /\.html?$/i;
-const SCRIPT = /\.(py|[cm]?[jt]s|sh|rb|ps1)$/i;
-/** So much of a script is searched. A longer one is a bundled program, and searching it all would hold the host. */
-const LONGEST_SCRIPT = 200_000;
-const REDIRECTION = /^\d?[<>&|]+/;
-/** Scripts name files in quotes. */
-const QUOTED = /["']([^"'\n]+)["']/g;
-/** If a command names more documents outside the project's folder, the others aren't watched. */
-const MOST_NAMED = 20;
 const MOST_STATES = 2000;
 /** A command that took no longer has made all changes itself. */
 const MOMENT_MS = 3000;
@@ -68,30 +56,15 @@ const OF_CHAT = " (other chat)";
 
 const dateOf = (state: State): number => Number.parseInt(state, 10);
 
-/**
- * Returns the command's text, with those of the scripts that it runs, and the documents outside the project's folder that
- * they name.
- */
-async function readWhole(command: string, projectFolder: string) {
-  let folder = projectFolder;
-  const at = (name: string) =>
-    resolve(folder, name.replace(/^~(?=[\\/])/, homedir()).replaceAll("\\\\", "\\"));
-  const files = skimCommand(command).parts.flatMap(({ words }) => {
-    if (words[0] === "cd" && words[1]) folder = at(words[1]);
-    return words.map((word) => at(word.replace(REDIRECTION, "")));
-  });
-  const scripts = files.filter((path) => SCRIPT.test(path));
-  const read = (path: string) => readFile(path, "utf8").catch(() => "");
-  const texts = await Promise.all(scripts.map(async (path) => (await read(path)).slice(0, LONGEST_SCRIPT)));
-  for (const text of [command, ...texts])
-    for (const [, name] of text.matchAll(QUOTED)) if (OWN_DOCUMENT.test(name)) files.push(at(name));
-  // Temporary files are no documents of the user.
-  const isOutside = (path: string) => ![projectFolder, tmpdir()].some((place) => isInside(path, place));
-  const named = [...new Set(files)].filter((path) => OWN_DOCUMENT.test(path) && isOutside(path));
-  return {
-    text: [command.replaceAll("\\", ""), ...texts].join("\n").normalize(),
-    outside: (await Promise.all(named.slice(0, MOST_NAMED).map(followLinks))).filter(isOutside),
-  };
+async function findDocuments(files: readonly ChangedFile[]): Promise<Set<ChangedFile>> {
+  const roots = new Map<string, Promise<string | undefined>>();
+  const documents = new Set<ChangedFile>();
+  for (const file of files) {
+    const { filePath } = file;
+    const isOwn = OWN_DOCUMENT.test(filePath) && !(TEXT.test(filePath) && (await findRoot(filePath, roots)));
+    if (isOwn || filePath.includes(MADE_HERE)) documents.add(file);
+  }
+  return documents;
 }
 
 export async function openMadeDocuments(
@@ -142,18 +115,14 @@ export async function openMadeDocuments(
     chatId?: string,
   ): Promise<() => Promise<string>> {
     const folder = await followLinks(project.folder);
-    const isInRepository = (await findRoot(join(folder, "any"))) !== undefined;
-    const isDocument = (path: string) =>
-      path.includes(MADE_HERE) || (OWN_DOCUMENT.test(path) && !(isInRepository && TEXT.test(path)));
     const findMoved = watchMoves(command, folder);
-    const { text, outside } = await readWhole(command, folder);
-    const findChanges = await watchFiles(folder, outside);
-
-    const isNamed = (path: string) => text.includes(parse(path).name.normalize());
+    const named = await readNamedFolders(command, folder);
+    const { isNamed } = named;
+    const findChanges = await watchFiles(folder, named);
 
     /** Keeps what the user or another chat has written. Returns the version's path if there is anything to keep. */
     async function keepOthers({ filePath, was, is, before }: ChangedFile, isSaved: boolean) {
-      if (!was || !is || !before || !isDocument(filePath)) return;
+      if (!was || !is || !before) return;
       // A program that builds a website writes hundreds of pages, which the command doesn't name.
       if (WEB_PAGE.test(filePath) && !filePath.includes(MADE_HERE) && !isNamed(filePath)) return;
       const isUsers = await isOfUser(filePath, was, before, chatId);
@@ -181,7 +150,8 @@ export async function openMadeDocuments(
       const kept: string[] = [];
       const ofChats: string[] = [];
       const putAside: string[] = [];
-      for (const file of files) {
+      const documents = await findDocuments(files);
+      for (const file of documents) {
         const version = await keepOthers(file, saved.has(file));
         if (!version) continue;
         if (saved.has(file)) putAside.push(version);
@@ -190,16 +160,21 @@ export async function openMadeDocuments(
       const writes = files.filter((file) => !saved.has(file));
       const old = new Set(files.map(({ was }) => was));
       noteStates(
-        writes.flatMap(({ filePath: path, is }): [State, Making][] => {
-          if (!is || !isDocument(path)) return [];
+        writes.flatMap((file): [State, Making][] => {
+          const { filePath: path, is } = file;
+          if (!is || !documents.has(file)) return [];
           // A document that the command has only renamed keeps its state, and is still of those who made it.
           const maker = old.has(is) ? states.get(is)?.chatId : (chatId ?? "");
           return maker === undefined ? [] : [[is, { chatId: maker, path }]];
         }),
       );
+      // A revert would delete new files. Elsewhere, the user can have made or downloaded them meanwhile.
+      const reviewed = writes.filter(
+        ({ filePath, before }) => before || isInside(filePath, folder) || isNamed(filePath),
+      );
       if (chatId)
         await fileChanges
-          .noteCommandWrites(chatId, source === "command" ? writes : [], findMoved(), source)
+          .noteCommandWrites(chatId, source === "command" ? reviewed : [], findMoved(), source)
           .catch((error: Error) => tellUser(error.message));
       const nameOf = (path: string) => (isInside(path, folder) ? relative(folder, path) : path);
       const list = (paths: string[]) =>
