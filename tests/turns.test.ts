@@ -80,7 +80,7 @@ it("gets over a lost connection and a full answer, also in mid-sentence, and wai
   await page.getByTestId("stop-button").waitFor({ state: "detached" });
 });
 
-it("wakes its chat when a command in the background has ended", async () => {
+it("wakes its chat when a command in the background has ended, and leaves a begun message alone", async () => {
   provider.nextRound({
     call: "Bash",
     input: { command: `${waitsForFile("go")}; echo finished`, description: "Wait", background: true },
@@ -89,8 +89,11 @@ it("wakes its chat when a command in the background has ended", async () => {
   provider.nextRound("It has finished.");
   await send("Start it");
   await page.getByText("It runs.").waitFor();
+  await page.keyboard.type("Half a thou");
   await writeFile(join(project.path, "go"), "");
   await page.getByText("It has finished.").waitFor();
+  await page.keyboard.type("ght");
+  expect(await page.getByTestId("chat-input").innerText()).toBe("Half a thought");
   // The request for the chat's title may come last.
   const woken = provider.requests.findLast(({ tools }) => tools.length > 0);
   expect(woken?.messages.at(-1)?.text).toContain("<task-notification>");

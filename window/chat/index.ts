@@ -23,7 +23,7 @@ export {
 } from "./commands/expandCommand";
 export { getPartialCommandAtCursor } from "./commands/partialCommand";
 export * from "./commands/skillMentions";
-export { dropMessage, hasDraft, messageIdOf, sendMessage } from "./input/drafts";
+export { dropMessage, messageIdOf, sendMessage } from "./input/drafts";
 export { followSentDrafts } from "./input/followSentDrafts";
 export * from "./input/promptInput";
 export {

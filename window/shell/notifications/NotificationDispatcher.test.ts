@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createBridge } from "../../bridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
-import { chatStore, promptInputStore } from "../../chat";
+import { chatStore } from "../../chat";
 import { pendingPermissions } from "../../context";
 import { orchestrationService, orchestratorEngine } from "../../engine";
 import { useNotificationQueueStore, useTaskRegistryStore } from "../../notices";
@@ -35,7 +35,6 @@ beforeEach(() => {
   useNotificationQueueStore.setState(useNotificationQueueStore.getInitialState(), true);
   chatStore.getState().updateChatState({ isGenerating: false, hasError: false }, "chat");
   chatStore.getState().setSessionProject("chat", "/project");
-  promptInputStore.getState().setInput("chat", { text: "" });
   stops = [useNotificationQueueStore.getState().initListener(), new NotificationDispatcher().start()];
 });
 
@@ -61,8 +60,6 @@ test.each([
   ["works", () => chatStore.getState().updateChatState({ isGenerating: true }, "chat")],
   ["has failed", () => chatStore.getState().updateChatState({ hasError: true }, "chat")],
   ["still asks its user, after a reload", () => pendingPermissions.add("chat", "call")],
-  ["is being written to", () => promptInputStore.getState().setInput("chat", { text: "Wait," })],
-  ["has a draft in another window", () => host.answer("unsent:has-draft", () => true)],
 ])("a chat that %s isn't woken", async (_what, make) => {
   make();
   notify("1");

@@ -1,4 +1,4 @@
-import { chatStore, hasDraft, promptInputStore } from "../../chat";
+import { chatStore } from "../../chat";
 import { pendingPermissions } from "../../context";
 import { LogCategory, logger } from "../../core";
 import { orchestrationService, orchestratorEngine, type WorkflowEvents } from "../../engine";
@@ -44,7 +44,6 @@ export class NotificationDispatcher {
     };
     this.stops = [
       chatStore.subscribe(this.lookAgain),
-      promptInputStore.subscribe(this.lookAgain),
       useTaskRegistryStore.subscribe(this.releaseHeld),
       window.notificationAPI.onEnqueued(({ sessionId }) => this.scheduleDispatch(sessionId)),
       onRun("workflow_completed", endWell),
@@ -70,8 +69,8 @@ export class NotificationDispatcher {
   }
 
   /**
-   * Checks the waiting chats again after every change of a chat or draft, because a turn or the user's typing may have
-   * ended. Usually nothing waits, so this is cheap. A chat that the user has stopped isn't continued by this.
+   * Checks the waiting chats again after every change of a chat, because a turn may have ended. Usually nothing waits,
+   * so this is cheap. A chat that the user has stopped isn't continued by this.
    */
   private readonly lookAgain = (): void => {
     for (const chatId of useNotificationQueueStore.getState()._cacheBySession.keys())
@@ -115,8 +114,7 @@ export class NotificationDispatcher {
 
   private async tryDispatch(chatId: string, { force = false } = {}): Promise<void> {
     const failures = this.wakeFailures.get(chatId) ?? 0;
-    if (failures >= MOST_FAILURES || !mayListen(chatId) || (await isWrittenElsewhere(chatId))) return;
-    if (this.inFlight.has(chatId) || !mayListen(chatId)) return;
+    if (failures >= MOST_FAILURES || this.inFlight.has(chatId) || !mayListen(chatId)) return;
     const siblings = force ? [] : runningTasks(chatId);
     if (siblings.length) {
       const areCommands = siblings.every(({ type }) => type === "process");
@@ -174,22 +172,19 @@ const runningTasks = (chatId: string) =>
     .filter(({ status }) => status === "running");
 
 /**
- * Whether a turn may be started in the chat: it's idle, has no open question, and the user has no draft in it. The page
- * must also have the chat open, because it knows the state of other chats too, such as those of routines.
+ * Whether a turn may be started in the chat: it's idle and has no open question. A draft doesn't count, since the turn
+ * leaves it alone. The page must also have the chat open, because it knows the state of other chats too, such as those
+ * of routines.
  */
 function mayListen(chatId: string): boolean {
   const { getChatStateBySession, getOwnedSessionProject } = chatStore.getState();
   const state = getChatStateBySession(chatId);
-  const { text, images, attachments } = promptInputStore.getState().getInput(chatId);
   return (
     state !== null &&
     getOwnedSessionProject(chatId) !== null &&
     !state.isGenerating &&
     !state.hasError &&
     !pendingPermissions.hasPending(chatId) &&
-    !text.trim() &&
-    images.length === 0 &&
-    attachments.length === 0 &&
     pendingCount(chatId) > 0
   );
 }
@@ -202,10 +197,4 @@ function wasStopped(chatId: string): boolean {
   return (
     reply !== undefined && "stopReason" in reply.messageData && reply.messageData.stopReason === "user_stop"
   );
-}
-
-/** Whether the chat has a stored draft: the user may be writing in another window. */
-async function isWrittenElsewhere(chatId: string): Promise<boolean> {
-  const projectPath = chatStore.getState().getSessionProject(chatId);
-  return projectPath !== null && (await hasDraft(projectPath, chatId));
 }
