@@ -75,11 +75,14 @@ export const writeProjectFile = async (
 const MARK = "\uFEFF";
 /** Excel only knows UTF-8 by a byte order mark. A script or a program's source wouldn't run with one. */
 const NEEDS_MARK = /\.(csv|tsv|txt)$/i;
+/** Tables that agents make for the user. Scripts read those in the folder ".temp". */
+const MADE_TABLE = /[\\/]\.vantre[\\/]artifacts[\\/](?!\.temp[\\/]).*\.csv$/i;
 
 /**
  * If `content` is a text, returns it in the encoding of the present file. But if that encoding lacks one of the text's
  * characters, returns a string, so that the file becomes UTF-8. A file that is missing or has only ASCII characters
- * doesn't tell its encoding, so then that of its copy in `earlier` counts. A byte order mark stays.
+ * doesn't tell its encoding, so then that of its copy in `earlier` counts. A byte order mark stays, and a table that an
+ * agent makes for the user gets one.
  */
 export async function inEncodingOf<Content extends string | Buffer | null>(
   path: string,
@@ -91,7 +94,8 @@ export async function inEncodingOf<Content extends string | Buffer | null>(
   let old = await read(path);
   if (earlier && isAscii(old)) old = await read(earlier);
   const marked = content.startsWith(MARK) ? content : MARK + content;
-  const text = decodeText(old.subarray(0, 4)).startsWith(MARK) ? marked : content;
+  const isForExcel = MADE_TABLE.test(path) && isAscii(old) && !isAscii(Buffer.from(content));
+  const text = isForExcel || decodeText(old.subarray(0, 4)).startsWith(MARK) ? marked : content;
   return encodeText(text, encodingOf(old)) ?? (NEEDS_MARK.test(path) ? marked : content);
 }
 

@@ -260,6 +260,22 @@ it("rewrites a file with the byte-order mark and the line ends that the model do
   }
 });
 
+it("makes tables for the user so that Excel shows their umlauts, and leaves those of a program alone", async () => {
+  const write = createWrite(fileChanges);
+  const edit = createEdit(fileChanges);
+  const made = ".vantre/artifacts/marks.csv";
+  for (const file_path of [made, "marks.csv"]) {
+    await use(write, { file_path, content: "Name;Mark\nJäger;1\n", ...about });
+    await use(edit, { file_path, old_string: "Name", new_string: "Child", ...about });
+    await use(edit, { file_path, old_string: "Jäger;1", new_string: "Müller;2", ...about });
+  }
+  expect([await get(made), await get("marks.csv")]).toEqual([
+    "\uFEFFChild;Mark\nMüller;2\n",
+    "Child;Mark\nMüller;2\n",
+  ]);
+  expect(await use(read, { file_path: made })).toMatchObject({ raw: "     1\tChild;Mark\n     2\tMüller;2" });
+});
+
 it("doesn't write plain text as a Word file, which no program could open", async () => {
   const call = { file_path: "letter.docx", content: "Dear all", ...about };
   await expect(use(createWrite(fileChanges), call)).rejects.toThrow("Make it with a script");
