@@ -1,7 +1,7 @@
 import { stat } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { hostText, type RevertedFile, type RevertResult } from "../../contract";
-import { keepVersion } from "../disk/keepVersion";
+import { keepVersion, versionsOf } from "../disk/keepVersion";
 import { inEncodingOf } from "../disk/writeFile";
 import { isAcceptedInPart, noteOutcome, readAccepted, readBaseline } from "./accepted";
 import { backwards, movedPath } from "./createRenames";
@@ -48,14 +48,18 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
   const accepted = await inEncodingOf(filePath, text, snapshots.pathOf(row.snapshotId, "baseline"));
   if (current) await snapshots.keep(row.snapshotId, "reverted", filePath);
   let keptVersion: string | undefined;
-  if (current && row.othersVersion) {
+  // Once the user has worked on a letter, each version of it can be one that they saved while a command ran.
+  const isOfUser = current && !current.isExact && (await versionsOf(filePath)).length > 0;
+  if (current && (row.othersVersion || isOfUser)) {
     const [version, { mtimeMs }] = await Promise.all([
       snapshots.read(row.snapshotId, "reverted"),
       stat(filePath),
     ]);
     const kept = await keepVersion(filePath, version, mtimeMs);
-    chat.tellUser(hostText("takenBackWhole", { name: basename(filePath), version: kept }));
-    keptVersion = join(dirname(filePath), kept);
+    if (row.othersVersion) {
+      chat.tellUser(hostText("takenBackWhole", { name: basename(filePath), version: kept }));
+      keptVersion = join(dirname(filePath), kept);
+    }
   }
   const reverted = { existed: current !== null, mode: current?.mode, at };
   const becomes = { reverted, decisions: row.decisions };

@@ -169,10 +169,11 @@ it("keeps what the user has written between two replies when both are reverted",
   await fileChanges.decide(lastReplyOf(CHAT), (chat) => revertAll(chat), true);
   await put("members.xlsx", "PK\0Lena, Ada");
   await runInReply("Lena, Ida");
+  tellUser.mockReset();
   await revert();
-  // Nothing of the user's is lost here.
+  // Nothing is known to be lost here that the user has written.
   expect(await textOf("members.xlsx")).toBe("PK\0Lena, Ada");
-  expect(await textsOfVersions()).not.toContain("PK\0Lena, Ida");
+  expect(tellUser).not.toHaveBeenCalled();
 });
 
 describe("documents that lie in the project's folder", () => {
@@ -187,6 +188,8 @@ describe("documents that lie in the project's folder", () => {
     expect(told).toContain(`"Earlier versions/${version}"`);
     await fileChanges.decide(CHAT, (chat) => revertAll(chat));
     expect(await readFile(join(folder, "Marks.xlsx"), "utf8")).toBe("PK\0mine");
+    // The command may only have read the table while the user sorted and saved it.
+    expect(Object.values(await readVersions(folder))).toEqual(["PK\0mine", "PK\0sorted"]);
   });
 
   it("keeps a web page that the user has corrected, but not those that a program builds", async () => {
