@@ -53,14 +53,14 @@ export interface ShelfEntry {
 export interface StudioContextListing {
   /** directly in the folder */
   documents: ShelfEntry[];
-  /** in its subfolders, which the project's page doesn't list; the names contain the subfolders */
+  /** in its subfolders, whose names are part of theirs */
   inFolders?: ShelfEntry[];
   /** attached in chats */
   fromChats: ShelfEntry[];
   /** made by agents, in ".vantre/artifacts/" */
   madeHere: ShelfEntry[];
   /** the full counts, when the lists are cut */
-  totals?: Record<"documents" | "fromChats" | "madeHere", number>;
+  totals?: Record<"documents" | "inFolders" | "fromChats" | "madeHere", number>;
   truncated?: boolean;
   /** describes the programs on this machine that can make documents */
   programs?: string;

@@ -83,6 +83,8 @@ it("opens what a chat made with one click each, before and after the chat moves 
   // The project has such a file already, which stays what it is.
   await mkdir(join(project, made), { recursive: true });
   await writeFile(join(project, made, "Costs.xlsx"), "of last year");
+  await mkdir(join(project, "7a"));
+  await writeFile(join(project, "7a/Ada.docx"), "");
   // Excel keeps it there while the document is open.
   await writeFile(join(project, made, "~$Costs.xlsx"), "Ada");
 
@@ -94,6 +96,7 @@ it("opens what a chat made with one click each, before and after the chat moves 
   await page.getByTestId("studio-menu-item-move").click();
   await page.getByTestId("studio-move-panel").getByRole("button").click();
   await page.getByRole("button", { name: letter }).waitFor();
+  await page.getByRole("button", { name: "7a/Ada.docx" }).waitFor();
   expect(await page.getByRole("button", { name: "~$Costs.xlsx" }).count()).toBe(0);
   await row.getByText("Plan a trip").click();
   await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("School trip");

@@ -67,7 +67,12 @@ export async function listContext(project: string, chatsFolder: string): Promise
 
   const newest = (entries: ShelfEntry[]) =>
     entries.sort((a, b) => b.updatedAt - a.updatedAt).slice(0, MOST_IN_GROUP);
-  const totals = { documents: documents.length, fromChats: fromChats.length, madeHere: madeHere.length };
+  const totals = {
+    documents: documents.length,
+    inFolders: inFolders.length,
+    fromChats: fromChats.length,
+    madeHere: madeHere.length,
+  };
   return {
     documents: newest(documents),
     inFolders: newest(inFolders),

@@ -16,6 +16,16 @@ const GROUPS = ["documents", "fromChats", "madeHere"] as const;
 const GROUP_STEP = 5;
 const EMPTY: StudioContextListing = { documents: [], fromChats: [], madeHere: [] };
 
+/** Puts the documents in subfolders among the others. */
+function withFolders(listing: StudioContextListing): StudioContextListing {
+  const { documents, inFolders = [], totals } = listing;
+  return {
+    ...listing,
+    documents: [...documents, ...inFolders].sort((a, b) => b.updatedAt - a.updatedAt),
+    totals: totals && { ...totals, documents: totals.documents + totals.inFolders },
+  };
+}
+
 interface ContextPanelProps {
   path: string;
   /** changes whenever the project's chats change */
@@ -32,7 +42,11 @@ export function ContextPanel({ path, chatsState }: ContextPanelProps) {
     madeHere: GROUP_STEP,
   });
   const list = useCallback(
-    () => window.hostAPI.studioListContext(path).then(setListing, () => setListing(EMPTY)),
+    () =>
+      window.hostAPI.studioListContext(path).then(
+        (answer) => setListing(withFolders(answer)),
+        () => setListing(EMPTY),
+      ),
     [path],
   );
   // biome-ignore lint/correctness/useExhaustiveDependencies: a chat can have made documents
@@ -99,7 +113,7 @@ export function ContextPanel({ path, chatsState }: ContextPanelProps) {
             {group === "documents" && (
               <p className={page.note}>{t("common:studio.project.context.copies")}</p>
             )}
-            {/* The lists leave out what lies in subfolders. What was attached lies in a folder for each chat. */}
+            {/* What was attached lies in a folder for each chat. */}
             {group !== "fromChats" && (
               <button
                 type="button"
