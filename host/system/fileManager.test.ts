@@ -1,4 +1,4 @@
-import { chmod, mkdir, stat, symlink, writeFile } from "node:fs/promises";
+import { chmod, mkdir, readFile, stat, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { makeFolder } from "../../tests/support/vantre";
@@ -27,17 +27,24 @@ it.runIf(process.platform === "linux")("shows what would run in its folder, and 
   ]);
 });
 
-it("opens a chat's copy of a file read-only, and the copy can still be deleted", async () => {
+it("opens a read-only copy of an attached file, and what an agent copies stays writable", async () => {
   const folder = await makeFolder();
   const media = join(folder.path, ".vantre/chats/chat-1/media");
   await mkdir(media, { recursive: true });
   const [copy, own] = [join(media, "Marks.xlsx"), join(folder.path, "Marks.xlsx")];
-  for (const path of [copy, own]) {
-    await writeFile(path, "");
+  for (const path of [copy, own, copy]) {
+    await writeFile(path, "1.0");
     expect(await openPath(path)).toEqual({ ok: true });
   }
+  const [[opened], [openedOwn], [again]] = vi.mocked(openWithSystem).mock.calls;
+  expect([openedOwn, again]).toEqual([own, opened]);
+  expect(await readFile(opened, "utf8")).toBe("1.0");
   const isWritable = async (path: string) => ((await stat(path)).mode & 0o200) !== 0;
-  expect([await isWritable(copy), await isWritable(own)]).toEqual([false, true]);
+  expect([await isWritable(opened), await isWritable(copy), await isWritable(own)]).toEqual([
+    false,
+    true,
+    true,
+  ]);
   await folder.remove();
   await expect(stat(media)).rejects.toThrow("ENOENT");
 });

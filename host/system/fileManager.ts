@@ -1,5 +1,6 @@
-import { chmod, realpath, stat } from "node:fs/promises";
-import { basename, dirname, extname } from "node:path";
+import { constants } from "node:fs";
+import { chmod, copyFile, mkdir, realpath, stat } from "node:fs/promises";
+import { basename, dirname, extname, join } from "node:path";
 import { isMediaCopy, type OpenResult } from "../../contract";
 import { isFolder } from "../disk/readFile";
 import { askExplorer, openWithSystem } from "./openWithSystem";
@@ -42,11 +43,23 @@ async function reveal(path: string): Promise<void> {
   return openWithSystem((await isFolder(path)) ? path : dirname(path));
 }
 
+/**
+ * A chat's copy of an attached file is deleted with the chat. So the user gets a read-only copy of it, with which an
+ * office program asks them to save their changes elsewhere. The chat's own copy isn't made read-only, since an agent's
+ * copies of it would be read-only too.
+ */
+async function copyReadOnly(path: string): Promise<string> {
+  const copy = join(dirname(path), "read-only", basename(path));
+  await mkdir(dirname(copy), { recursive: true });
+  // Throws if it has been opened before.
+  await copyFile(path, copy, constants.COPYFILE_EXCL).catch(() => {});
+  await chmod(copy, 0o444);
+  return copy;
+}
+
 export async function openPath(path: string): Promise<OpenResult> {
-  // A chat's copy of an attached file is deleted with the chat. If it's read-only, an office program asks the user to save
-  // their changes elsewhere. It isn't before, since an agent's copies of it would be read-only too.
-  if (isMediaCopy(path)) await chmod(path, 0o444).catch(() => {});
-  return settle(openFile(path), `The system has no program that opens ${path}.`);
+  const shown = isMediaCopy(path) ? await copyReadOnly(path).catch(() => path) : path;
+  return settle(openFile(shown), `The system has no program that opens ${path}.`);
 }
 
 export const revealItem = (path: string): Promise<OpenResult> =>

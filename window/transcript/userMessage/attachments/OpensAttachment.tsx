@@ -13,10 +13,10 @@ interface OpensAttachmentProps {
   children: ReactNode;
 }
 
-/** Opens the chat's copy of an attached document on a click. */
+/** Opens the chat's copy of an attached document on a click, and not the text that was extracted from it. */
 export function OpensAttachment({ file, chatId, isEditing, children }: OpensAttachmentProps) {
   const projectPath = useChatStore(({ currentPath }) => currentPath);
-  const { mediaRef } = file;
+  const mediaRef = file.extracted?.rawMediaRef ?? file.mediaRef;
   if (isEditing || !projectPath || !isSafeMediaRef(mediaRef)) return children;
   const open = () => void openClickedFile(mediaRefPath({ projectPath, chatId, mediaRef }), { chatId });
   return (
