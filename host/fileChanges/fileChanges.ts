@@ -14,6 +14,7 @@ import { basename, dirname, join, resolve } from "node:path";
 import type { NameNews, ReviewNews } from "../../contract";
 import { letOthersRun } from "../async/createPause";
 import { createQueues } from "../async/inOrder";
+import { inPortions } from "../async/inPortions";
 import { isFileName } from "../chats/chatFolder";
 import { renameIn } from "../chats/movedProjects";
 import { renameEntry } from "../disk/editTree";
@@ -522,9 +523,10 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
       });
     },
     noteCommandWrites: async (chatId, writes, moved = [], source = "command") => {
-      const placed = await Promise.all(
-        writes.map(async (write) => ({ ...write, filePath: await placeOf(write.filePath) })),
-      );
+      const placed = await inPortions(writes, async (write) => ({
+        ...write,
+        filePath: await placeOf(write.filePath),
+      }));
       const renamed = await followCommand(chatId, moved, placed);
       const files = joinMoves(placed, renamed);
       await reviewEach(chatId, async (chat) => {

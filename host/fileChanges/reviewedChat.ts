@@ -1,5 +1,6 @@
 import { basename } from "node:path";
 import type { AcceptedMap } from "../../contract";
+import { inPortions } from "../async/inPortions";
 import type { ChangedLines } from "./countChangedLines";
 import { type Content, type ReviewText, readContent, readHash } from "./readContent";
 import type { ChatSnapshots, Snapshot } from "./snapshots";
@@ -51,7 +52,7 @@ export const openRows = ({ snapshots }: ReviewedChat): Snapshot[] =>
 
 /** Returns these snapshots with the hash that each file has now, or null for a missing file. */
 export const readHashes = (rows: readonly Snapshot[]): Promise<[Snapshot, string | null][]> =>
-  Promise.all(rows.map(async (row) => [row, await readHash(row.filePath)]));
+  inPortions(rows, async (row) => [row, await readHash(row.filePath)]);
 
 /** The file's snapshot. Throws for a file that the chat hasn't changed, so that the review never writes to it. */
 export function rowOf(chat: ReviewedChat, filePath: string): Snapshot {

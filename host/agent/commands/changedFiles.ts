@@ -1,6 +1,7 @@
 import type { Stats } from "node:fs";
 import { lstat, opendir, readFile } from "node:fs/promises";
 import { join } from "node:path";
+import { inPortions } from "../../async/inPortions";
 import { firstUse } from "../../channels/firstUse";
 import { isInside, staysInside } from "../../disk/followLinks";
 import { isWrittenSince } from "../../disk/ownWrites";
@@ -87,12 +88,11 @@ async function listFolder(folder: string, most = Number.POSITIVE_INFINITY): Prom
 
 async function readStats(paths: Iterable<string>): Promise<Map<string, Stats>> {
   const found = new Map<string, Stats>();
-  const look = async (path: string) => {
+  await inPortions([...paths], async (path) => {
     // The file can be missing by now, or locked by another program. No command should fail for that.
     const stats = await lstat(path).catch(() => null);
     if (stats?.isFile()) found.set(path, stats);
-  };
-  await Promise.all([...paths].map(look));
+  });
   return found;
 }
 

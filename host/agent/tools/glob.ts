@@ -1,5 +1,6 @@
 import { stat } from "node:fs/promises";
 import { relative, resolve, sep } from "node:path";
+import { inPortions } from "../../async/inPortions";
 import { writtenPath } from "../../disk/writtenPath";
 import { fileFilter } from "./fileFilter";
 import { checkPlaces, findLines } from "./findLines";
@@ -76,14 +77,9 @@ function countFrom(folder: string, glob: string, label: string): string {
 }
 
 async function sortByAge(files: string[], projectDir: string): Promise<string[]> {
-  const dated = await Promise.all(
-    files.map(async (file) => ({
-      file,
-      changed: await stat(resolve(projectDir, file)).then(
-        ({ mtimeMs }) => mtimeMs,
-        () => 0,
-      ),
-    })),
-  );
+  const dated = await inPortions(files, async (file) => {
+    const stats = await stat(resolve(projectDir, file)).catch(() => null);
+    return { file, changed: stats?.mtimeMs ?? 0 };
+  });
   return dated.sort((a, b) => b.changed - a.changed).map(({ file }) => file);
 }
