@@ -75,6 +75,8 @@ export type WebViewEvent =
   | { type: "suggestions"; options: Suggestion[]; active: number; place?: PageArea }
   | { type: "file-chooser"; multiple: boolean }
   | { type: "copied"; text: string }
+  /** the user has clicked on the printer above a PDF */
+  | { type: "print" }
   /**
    * the page has opened a pop-up, which is shown by the view that loads with this `correlationId`; `isBehind`: the user
    * opened the link in the background

@@ -7,7 +7,7 @@ export type PageReport =
   | { type: "title"; title: string }
   | { type: "icon"; address: string }
   | { type: "filled-in" }
-  | Extract<WebViewEvent, { type: "cursor" | "select" | "complaint" | "suggestions" }>;
+  | Extract<WebViewEvent, { type: "cursor" | "select" | "complaint" | "suggestions" | "print" }>;
 
 const WORLD = "vantre";
 const BINDING = "reportToVantre";
@@ -73,6 +73,18 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
 
   // Also reported when an agent or the page itself fills something in; the host knows whether the user has typed.
   addEventListener("input", () => report({ type: "filled-in" }), true);
+
+  // The browser shows a PDF in a page of its own. The printer button there does nothing, since this browser has no screen
+  // for its dialog. So Vantre's window opens the file in the user's own program, which can print it.
+  if (location.protocol === "chrome-extension:")
+    addEventListener(
+      "click",
+      (event) => {
+        const isPrinter = event.composedPath().some((part) => part instanceof Element && part.id === "print");
+        if (event.isTrusted && isPrinter) report({ type: "print" });
+      },
+      true,
+    );
 
   const TEXT_FIELD =
     "textarea, [contenteditable], input:not([type=checkbox], [type=radio], [type=button], [type=submit], [type=file])";

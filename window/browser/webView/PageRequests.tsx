@@ -1,5 +1,7 @@
 import { type RefObject, useEffect, useState } from "react";
 import type { DialogAnswer, PageArea, PageDialog, SelectOption } from "../../../contract";
+import { pathOfFileUrl } from "../../core";
+import { openOutside } from "../../files";
 import { useTranslation } from "../../i18n";
 import { Button, copyText, Menu } from "../../kit";
 import { FieldHint, type FieldHintEvent } from "./FieldHint";
@@ -36,6 +38,10 @@ export function PageRequests({ view, canvasRef, fieldRef, hasKeyboard }: PageReq
           setAsked(event.dialog ? { dialog: event.dialog, key: crypto.randomUUID(), hadFocus } : undefined);
         if (event.type === "hung") setHung(event.isHung);
         if (event.type === "copied") void copyText(event.text).catch(() => {});
+        if (event.type === "print" && hadFocus) {
+          const file = pathOfFileUrl(view.getURL());
+          if (file) void openOutside(file);
+        }
         if (event.type === "did-navigate") {
           setList(undefined);
           setHint(undefined);
