@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { lstat, readdir, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { inPortions } from "../async/inPortions";
 import { isInside } from "../disk/followLinks";
 import { inEncodingOf } from "../disk/writeFile";
 import { settleDecisions } from "./accepted";
@@ -177,7 +178,7 @@ export async function noteCommandWrites(chat: ReviewedChat, writes: readonly Com
     snapshots.rows.push(own);
     await noteChatWrite(chat, { row: own, replaced: known });
   };
-  await Promise.all(writes.map(note));
+  await inPortions(writes, note);
   await snapshots.save();
   chat.changed();
 }
