@@ -1171,6 +1171,35 @@ describe("in a repository", () => {
     expect(await readFile(at("b.txt"), "utf8")).toBe(text("one", "mine"));
   });
 
+  it.each([
+    { after: ["git commit -qam Two", "git reset -q HEAD~1"], left: "one\n2\n3\n4\nmine\n" },
+    {
+      after: ["git commit -qam Two; git reset -q --hard HEAD~1; echo mine >> a.txt"],
+      left: "1\n2\n3\n4\n5\nmine\n",
+    },
+    { after: ["git switch -qc side; git commit -qam Two; git switch -q main; git switch -q side"] },
+    {
+      after: [
+        "git switch -qc side; git commit -qam Two; echo theirs > b.txt; save Three",
+        "git switch -q main; echo ours > b.txt; save Four; git merge -q side || true",
+      ],
+    },
+  ])("neither reviews nor reverts what was committed, after $after", async ({ after, left }) => {
+    const run = shellIn(folder);
+    await writeFile(at("a.txt"), "1\n2\n3\n4\n5\n");
+    run("echo data > .gitignore; git init -qb main; save One");
+    await chatWrites("a.txt", "one\n2\n3\n4\n5\n");
+    await writeFile(at("a.txt"), "one\n2\n3\n4\nmine\n");
+    for (const commands of after) {
+      await list();
+      // Git's log only tells places with the same commit apart by the second.
+      run(`export GIT_COMMITTER_DATE='2040-01-01 00:00:00 +0000'; ${commands}`);
+    }
+    expect(await list()).toEqual([]);
+    await fcs["fcs:revertAll"](CALLER, { chatId });
+    expect(await readFile(at("a.txt"), "utf8")).toBe(left ?? "one\n2\n3\n4\nmine\n");
+  });
+
   it("also unstages what a command has staged, and nothing else", async () => {
     const run = shellIn(folder);
     await mkdir(at("src"));

@@ -24,7 +24,7 @@ export interface Snapshot {
   renamed?: Rename;
   /** the topmost folder that the chat made for this file or an earlier one */
   madeFolder?: string;
-  /** the latest known commit of the file's repository; null if there was none */
+  /** the latest known place in Git's log of the file's repository (`readPlace`); null if there was no commit */
   head?: string | null;
   /** the agent's tool calls that have written the file since the user last accepted it */
   calls?: string[];

@@ -9,7 +9,6 @@ import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
 const git = firstUse(async () => ({
-  ...(await import("../system/git/resolveName")),
   ...(await import("../system/git/readCommitted")),
   ...(await import("../system/git/automaticCommits")),
 }));
@@ -40,17 +39,13 @@ async function findLog(root: string): Promise<string> {
 const NO_COMMIT = "0".repeat(40);
 const heads = new Map<string, { stamp: string; head: Promise<string | null> }>();
 
-/** Git writes its log a moment before the commit takes effect, so a log younger than this isn't relied on. */
-const SETTLED_MS = 1000;
-
-/** The repository's latest commit. Git is only asked again when its log has changed. */
+/** The repository's latest commit, as a place in Git's log. Git is only asked again when its log has changed. */
 async function readHeadOf(root: string): Promise<string | null> {
   const log = await stat(await findLog(root)).catch(() => null);
-  const isSettled = log && Date.now() - log.mtimeMs > SETTLED_MS;
-  const stamp = isSettled ? `${log.size} ${log.mtimeMs}` : "";
+  const stamp = log ? `${log.size} ${log.mtimeMs}` : "";
   const known = heads.get(root);
   if (stamp && known?.stamp === stamp) return known.head;
-  const head = git().then(({ resolveName }) => resolveName(root, "HEAD"));
+  const head = git().then(({ readPlace }) => readPlace(root));
   heads.set(root, { stamp, head });
   head.catch(() => heads.delete(root));
   return head;
@@ -62,13 +57,13 @@ export async function logOf(filePath: string): Promise<string[]> {
   return root ? [await findLog(root)] : [];
 }
 
-/** The latest commit of the file's repository; null without a repository or a commit. */
+/** The latest commit of the file's repository, as a place in Git's log; null without a repository or a commit. */
 export async function headOf(filePath: string): Promise<string | null> {
   const root = await findRoot(filePath);
   return root ? readHeadOf(root).catch(() => null) : null;
 }
 
-/** Files under review whose repository has new commits since the commit `from`. `to` is the latest one. */
+/** Files under review whose repository has new commits since the place `from` in Git's log. `to` is the latest one. */
 interface Committed {
   root: string;
   from: string;
@@ -135,7 +130,9 @@ async function takeUp(
   const [previous, committed] = [before, after].map((bytes) => bytes && reviewTextOf(bytes));
   const reviewed = await readBaseline(chat, row);
   // Git commits nothing while it has conflicts. So the commit has settled them, also where it left the file as it was.
-  const former = holdsConflict(reviewed) && !holdsConflict(committed) ? reviewed : previous;
+  const isSettled =
+    holdsConflict(reviewed) && !holdsConflict(committed) && !holdsConflict(await readContent(row.filePath));
+  const former = isSettled ? reviewed : previous;
   if (hashOf(former) === hashOf(committed)) return false;
   await noteOthersWork(chat, row);
   await settleDecisions(chat, row);
@@ -148,7 +145,11 @@ async function takeUp(
     row.isMixed = undefined;
     return true;
   }
+  // The changes were committed on another branch. They're accepted, also when they come back from there.
+  if (hashOf(committed) === row.away) row.away = undefined;
   const baseline = await readBaseline(chat, row);
+  // Without changes of the chat in the file, there are none to accept.
+  if (hashOf(baseline) === row.written) return false;
   if (hashOf(former) === hashOf(baseline)) {
     await setAccepted(chat, row, after);
     return true;

@@ -1,3 +1,4 @@
+import { resolveName } from "./resolveName";
 import { runGit } from "./runGit";
 
 const NAME = "auto-commit";
@@ -5,23 +6,36 @@ const NAME = "auto-commit";
 /** With these variables, Git's log of the repository names a commit as an automatic one. */
 export const AS_AUTOMATIC = { GIT_REFLOG_ACTION: NAME };
 
+/** In Git's log, these are automatic commits, and moves to another commit that commit nothing themselves. */
+const NOT_BY_USER = [`${NAME}:`, "checkout:", "reset:"];
+
+const readLog = (root: string, args: string[], accepts?: number[]) =>
+  runGit("unasked", root, ["log", "-g", "--date=unix", ...args, "HEAD", "--"], { accepts });
+
 /**
- * Returns how the repository got from one commit to another, without Vantre's automatic commits. Each step has the
- * commits before and after it.
+ * Returns the newest place in Git's log: the latest commit, and when the repository got there, such as
+ * `<commit> HEAD@{1735514905}`. Without a log, it's only the commit. It's null if there is none.
+ */
+export const readPlace = async (root: string): Promise<string | null> =>
+  (await readLog(root, ["-1", "--format=%H %gd"], [128])).trim() || resolveName(root, "HEAD");
+
+/**
+ * Returns what the user has committed between two places in Git's log, on any branch. Each step has the commits before
+ * and after it.
  */
 export async function listUserSteps(root: string, from: string, to: string): Promise<[string, string][]> {
-  const log = await runGit("unasked", root, ["log", "-g", "--format=%H %gs", "HEAD", "--"]);
-  // The newest commit comes first.
-  const entries = log.split("\n").map((line) => line.split(" ", 2));
+  // The newest entry comes first. Each has its place and then a text such as `commit: <message>`.
+  const entries = (await readLog(root, ["--format=%H %gd %gs"])).split("\n");
+  const commitAt = (place: string) => place.split(" ", 1)[0];
   const steps: [string, string][] = [];
-  let end = to;
-  for (let at = entries.findIndex(([commit]) => commit === to); at >= 0 && at < entries.length; at++) {
-    const [commit, action] = entries[at];
-    if (commit === from) break;
-    if (action !== `${NAME}:`) continue;
+  let end = commitAt(to);
+  for (let at = entries.findIndex((entry) => entry.startsWith(to)); at >= 0 && at < entries.length; at++) {
+    if (entries[at].startsWith(from)) break;
+    const [commit, , action] = entries[at].split(" ", 3);
+    if (!NOT_BY_USER.includes(action)) continue;
     if (commit !== end) steps.unshift([commit, end]);
-    end = entries[at + 1]?.[0] || from;
+    end = commitAt(entries[at + 1] || from);
   }
-  if (end !== from) steps.unshift([from, end]);
+  if (end !== commitAt(from)) steps.unshift([commitAt(from), end]);
   return steps;
 }
