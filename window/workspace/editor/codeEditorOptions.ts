@@ -45,7 +45,10 @@ export const CODE_EDITOR_OPTIONS: editor.IStandaloneEditorConstructionOptions = 
     verticalHasArrows: false,
     horizontalHasArrows: false,
     useShadows: false,
+    // The bar would make the text higher once the editor has measured the lines, and the line numbers wouldn't follow.
+    ignoreHorizontalScrollbarInContentHeight: true,
   },
+  padding: { bottom: BAR_PX },
   overviewRulerBorder: false,
   overviewRulerLanes: 0,
   hideCursorInOverviewRuler: true,
