@@ -15,6 +15,8 @@ it("tells documents in subfolders from those directly in the project's folder", 
     "node_modules/docx/README.md",
     ".vantre/artifacts/Party/Budget.xlsx",
     ".vantre/chats/chat-1/media/12345678-1234-Photo.jpg",
+    ".vantre/chats/chat-1/media/12345678-1234-Plan.pdf",
+    ".vantre/chats/chat-1/media/12345678-1234-Plan.pdf-page-1.jpg",
   ];
   for (const file of files) {
     await mkdir(dirname(join(folder.path, file)), { recursive: true });
@@ -25,6 +27,6 @@ it("tells documents in subfolders from those directly in the project's folder", 
     listing[group]?.map(({ name }) => name).sort();
   expect(namesIn("documents")).toEqual(["Letter.docx"]);
   expect(namesIn("inFolders")).toEqual(["Party/Food/Cake.md", "Party/Songs.docx"]);
-  expect(namesIn("fromChats")).toEqual(["Photo.jpg"]);
+  expect(namesIn("fromChats")).toEqual(["Photo.jpg", "Plan.pdf"]);
   expect(namesIn("madeHere")).toEqual(["Budget.xlsx"]);
 });

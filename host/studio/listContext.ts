@@ -11,7 +11,7 @@ const MOST_DOCUMENTS = 1000;
  * When the user attaches a document such as "plan.pdf", its text is stored beside it as "plan.pdf.txt", and its pages
  * as pictures. This matches the endings of these additional files.
  */
-const EXTRACTED = /(?<=\.(pdf|docx?|xlsx?|pptx?))(\.txt|-page-\d+\.png)$/i;
+const EXTRACTED = /(?<=\.(pdf|docx?|xlsx?|pptx?))(\.txt|-page-\d+\.(jpg|png))$/i;
 /**
  * Names of hidden files, and of folders with installed packages. Office programs put files with "~$" beside an open
  * document.
