@@ -22,9 +22,11 @@ const REDIRECTION = /^\d?[<>&|]+/;
 const QUOTED = /["']([^"'\n]+)["']/g;
 const IS_PATH = /[\\/~]|\.\./;
 /** Shells, Python, Node and PowerShell each have names of their own for the user's home folder. */
-const NAMES_HOME = /~|home|userprofile|folderpath/i;
+const NAMES_HOME = /(?<!\w)~|home|userprofile|folderpath/i;
 /** If a command names more folders, the others aren't watched. */
 const MOST_FOLDERS = 200;
+/** If these hold more documents, such as all downloads of years, those that are named themselves come first. */
+const MOST_DOCUMENTS = 300;
 
 /** What a command names, together with the scripts that it runs. */
 export interface NamedFolders {
@@ -80,7 +82,8 @@ export async function readNamedFolders(command: string, projectFolder: string): 
         else if (places.size < MOST_FOLDERS && isNamed(path) && !isLeftOut(path)) places.add(path);
       }
     }
-    return documents;
+    if (documents.length <= MOST_DOCUMENTS) return documents;
+    return [...new Set([...documents.filter(isNamed), ...documents])].slice(0, MOST_DOCUMENTS);
   }
   return { isNamed, listDocuments };
 }
