@@ -118,12 +118,6 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
       },
       true,
     );
-  needs.fileChanges.followWrites({
-    mayWrite: async () => {},
-    written: ({ chatId, filePath }, by) => {
-      if (by === "edit") madeDocuments.noteWrite(filePath, chatId);
-    },
-  });
   const projectGrants = openProjectGrants(dataDir, reportDamage);
   const shells = createShells({
     ...KEEPS_OUT_OF_CHATS,

@@ -8,7 +8,7 @@
  */
 
 import { randomUUID } from "node:crypto";
-import { existsSync } from "node:fs";
+import { existsSync, type Stats } from "node:fs";
 import { mkdir, readdir, readFile, stat } from "node:fs/promises";
 import { basename, dirname, join, resolve } from "node:path";
 import type { NameNews, ReviewNews } from "../../contract";
@@ -54,7 +54,7 @@ import {
   noteWorkDuringCommand,
 } from "./noteWork";
 import { noticeChanges } from "./noticeChanges";
-import { hashOfBytes, readContent } from "./readContent";
+import { readContent } from "./readContent";
 import { isChanged } from "./revertFile";
 import { hashOf, openRows, type ReviewedChat, readHashes } from "./reviewedChat";
 import { listOf, openSnapshots, type Snapshot } from "./snapshots";
@@ -86,11 +86,8 @@ export interface FileChanges {
   presentPath(path: string): string;
   /** Returns all paths that a commit of the file must take, if it or its folder was renamed. */
   pathsOf(path: string): string[];
-  /**
-   * Whether the file is as the user left it when they last accepted or reverted changes of the chat. `content` is given
-   * if the file has been overwritten since.
-   */
-  isAsReviewed(chatId: string, filePath: string, content?: Buffer): Promise<boolean>;
+  /** Whether the file is as the user left it when they last accepted or reverted changes of the chat. */
+  isAsReviewed(chatId: string, filePath: string): Promise<boolean>;
   /** Call this before a command of the chat starts, so that earlier changes don't count as the command's work. */
   beginCommand(chatId: string): Promise<void>;
   followWrites(follower: WriteFollower): void;
@@ -151,8 +148,14 @@ type WrittenBy = "edit" | "command";
 
 interface WriteFollower {
   /** Called before an agent writes a file or runs a command. The agent waits until the returned promise resolves. */
-  mayWrite(chatId: string, by: WrittenBy): Promise<void>;
-  written(file: ChatFile, by: WrittenBy): void;
+  mayWrite?(chatId: string, by: WrittenBy): Promise<void>;
+  /** Called when an agent has written the file, also with a command. */
+  written?(file: ChatFile): void;
+  /**
+   * Called when an agent's tool has written the file, or the review after a decision of the user. `before` is missing if
+   * there was no file.
+   */
+  rewritten?(file: ChatFile, before?: Stats): void;
 }
 
 interface ChatFile {
@@ -242,6 +245,13 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
     for (const end of ended) if (end.status === "rejected") throw end.reason;
   }
 
+  /** Runs `write`, which writes the file for an agent's tool or for the chat's review. */
+  async function followWrite(file: ChatFile, write: () => Promise<void>): Promise<void> {
+    const before = await stat(file.filePath).catch(() => undefined);
+    await write();
+    for (const follower of followers) follower.rewritten?.(file, before);
+  }
+
   async function openChat(id: string): Promise<ReviewedChat> {
     if (!isFileName(id)) throw new Error(`"${id}" can't name a chat.`);
     const snapshots = await openSnapshots(folderOf(id), reportDamage);
@@ -252,6 +262,7 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
           windows.broadcast("fcs:captured", { chatId, filePath, reason });
       },
       tellUser: reportDamage,
+      followWrite: (filePath, write) => followWrite({ chatId: chatOfReply(id) ?? id, filePath }, write),
       changed: () => tellChanged(id),
       reviewed: new Set(),
       acceptedText: (...texts) => threads.run(fileChangeTasks.acceptedText, ...texts),
@@ -499,9 +510,10 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
     },
     followWrites: (follower) => void followers.push(follower),
     writeForChat: async ({ chatId, filePath, content, callId }, write) => {
-      for (const { mayWrite } of followers) await mayWrite(chatId, "edit");
+      for (const follower of followers) await follower.mayWrite?.(chatId, "edit");
       const path = await placeOf(filePath);
       await inFileOrder(path, async () => {
+        const file = { chatId, filePath: path };
         const begun = new Map<ReviewedChat, BegunWrite>();
         const endWith = (end: (chat: ReviewedChat, write: BegunWrite, callId?: string) => Promise<void>) =>
           reviewEach(chatId, async (chat) => {
@@ -513,12 +525,13 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
             chatId,
             async (chat) => void begun.set(chat, await beginChatWrite(chat, path, content)),
           );
-          await besideCommands(new Set([path]), write, await whichReview.allOf(chatId));
+          const ids = await whichReview.allOf(chatId);
+          await besideCommands(new Set([path]), () => followWrite(file, write), ids);
         } catch (error) {
           await endWith(cancelChatWrite);
           throw error;
         }
-        for (const { written } of followers) written({ chatId, filePath: path }, "edit");
+        for (const follower of followers) follower.written?.(file);
         await endWith(finishChatWrite);
       });
     },
@@ -534,8 +547,8 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
         for (const rename of renamed) await noteMove(chat, rename);
         if (source !== "unknown") await noteWorkDuringCommand(chat, source === "git");
       });
-      for (const { written } of followers)
-        for (const { filePath } of placed) written({ chatId, filePath }, "command");
+      for (const follower of followers)
+        for (const { filePath } of placed) follower.written?.({ chatId, filePath });
     },
     presentPath: renames.presentPath,
     pathsOf: renames.pathsOf,
@@ -543,9 +556,9 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
       renames.add(from, to);
       await followRenames([{ from: await nameOf(from), to: await nameOf(to) }], "user");
     },
-    isAsReviewed: async (chatId, filePath, content) => {
+    isAsReviewed: async (chatId, filePath) => {
       const path = await placeOf(filePath);
-      const hash = content ? hashOfBytes(content) : hashOf(await readContent(path));
+      const hash = hashOf(await readContent(path));
       let isReviewed = false;
       await reviewEach(chatId, async ({ snapshots }) => {
         const row = snapshots.rows.findLast((known) => known.filePath === path);
@@ -554,7 +567,7 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
       return isReviewed;
     },
     beginCommand: async (chatId) => {
-      for (const { mayWrite } of followers) await mayWrite(chatId, "command");
+      for (const follower of followers) await follower.mayWrite?.(chatId, "command");
       return reviewEach(chatId, async (chat) => {
         try {
           for (const [row, hash] of await readHashes(openRows(chat)))

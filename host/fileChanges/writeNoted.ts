@@ -45,7 +45,7 @@ export async function carryOut(
   const check = () => readUntouched(chat, row);
   try {
     if (isToTrash) await check().then(() => moveToTrash(row.filePath));
-    else await writeProjectFile(row.filePath, content, { mode, check });
+    else await chat.followWrite(row.filePath, () => writeProjectFile(row.filePath, content, { mode, check }));
   } finally {
     row.underWay = undefined;
   }

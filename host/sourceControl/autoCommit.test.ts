@@ -63,9 +63,9 @@ test("a turn's commits are pushed when it ends, with both paths of a renamed fil
     turn = null;
   }
   const edit = async (file: string) => {
-    await follower?.mayWrite("chat", "edit");
+    await follower?.mayWrite?.("chat", "edit");
     await writeFile(join(root, file), file);
-    follower?.written({ chatId: "chat", filePath: join(root, file) }, "edit");
+    follower?.written?.({ chatId: "chat", filePath: join(root, file) });
   };
 
   await runTurn("1", () => sh("echo 2 > a; save 'By the user'"));
@@ -74,7 +74,7 @@ test("a turn's commits are pushed when it ends, with both paths of a renamed fil
     sh("save 'By the user, with what the agent wrote'");
   });
   await runTurn("3", async () => {
-    await follower?.mayWrite("chat", "command");
+    await follower?.mayWrite?.("chat", "command");
     sh("echo 3 > a; save 'By a command'");
   });
   await vi.waitFor(() => expect(pushed).toEqual(["By a command"]), 10_000);

@@ -56,7 +56,7 @@ it("moves documents whose names no chat mentions, as the user left them, with th
     history: async () => historyOf("I have written the letters."),
     projectFolder: ({ folder }: { folder: string }) => join(folder, ".vantre", "chats"),
   } as unknown as OpenChats;
-  const fileChanges = { isAsReviewed: async () => false, noteCommandWrites: async () => {} };
+  const fileChanges = { followWrites: () => {}, noteCommandWrites: async () => {} };
   const open = () => openMadeDocuments(dataDir, () => {}, fileChanges);
   const made = await open();
   const write = async (chatId: string, texts: Record<string, string>) => {

@@ -57,6 +57,12 @@ async function run(
   return end();
 }
 
+/** Writes a file as the agent's tools do. */
+const writeWithTool = (name: string, text: string) =>
+  fileChanges.writeForChat({ chatId: CHAT, filePath: join(documents, name), content: text }, () =>
+    put(name, text),
+  );
+
 it("keeps what the user has written or corrected when a command overwrites it, also after a restart", async () => {
   const first = await open();
   expect(await run(first, { "letter.docx": "one" })).toBe("");
@@ -77,6 +83,22 @@ it("keeps what the user has written or corrected when a command overwrites it, a
   }
 });
 
+it.each(["kept", "rejected"])(
+  "keeps the user's correction when a command overwrites it after a tool's edit that was %s",
+  async (decided) => {
+    const made = await open();
+    await run(made, { "marks.csv": "1;2\n3;4\n5;6\n" });
+    await put("marks.csv", "1;MINE\n3;4\n5;6\n");
+    await writeWithTool("marks.csv", "1;MINE\n3;4\n5;7\n");
+    if (decided === "rejected")
+      await fileChanges.decide(CHAT, (chat) => revertFile(chat, join(documents, "marks.csv")));
+    expect(await readFile(join(documents, "marks.csv"), "utf8")).toContain("MINE");
+    expect(await run(made, { "marks.csv": "1;2\n" })).toContain("Earlier versions/marks");
+    expect(Object.values(await readVersions())).toEqual([expect.stringContaining("MINE")]);
+    expect(tellUser).toHaveBeenCalledOnce();
+  },
+);
+
 it("takes nothing that agents have written for the user's work", async () => {
   await put("of last year.docx", "old");
   time = Date.now() + 1000;
@@ -84,8 +106,7 @@ it("takes nothing that agents have written for the user's work", async () => {
   const made = await open();
   for (const text of ["one", "two", "three"]) expect(await run(made, { "letter.docx": text })).toBe("");
   await put("~$letter.docx", "Ada");
-  await put("page.html", "written by a tool");
-  made.noteWrite(join(documents, "page.html"), CHAT);
+  await writeWithTool("page.html", "written by a tool");
   await rename(join(documents, "letter.docx"), join(documents, "renamed.docx"));
   expect(await run(made, { "renamed.docx": "", "page.html": "", "of last year.docx": "" })).toBe("");
   expect(tellUser).not.toHaveBeenCalled();

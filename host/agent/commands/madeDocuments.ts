@@ -28,8 +28,6 @@ export interface MadeDocuments {
    * runs in the background. It can run for days, so the files that change in the meantime don't come under review.
    */
   beginCommand(project: Project, command: string, chatId?: string): Promise<() => Promise<string>>;
-  /** Call this when an agent has written a file without a command. Otherwise it would count as the user's work. */
-  noteWrite(filePath: string, chatId: string): void;
   /** Returns the ids of the chats whose agents are known to have made the document, or documents in the folder. */
   makersOf(path: string): Promise<Set<string>>;
 }
@@ -70,7 +68,7 @@ async function findDocuments(files: readonly ChangedFile[]): Promise<Set<Changed
 export async function openMadeDocuments(
   dataDir: string,
   tellUser: (text: string) => void,
-  fileChanges: Pick<FileChanges, "isAsReviewed" | "noteCommandWrites">,
+  fileChanges: Pick<FileChanges, "followWrites" | "noteCommandWrites">,
 ): Promise<MadeDocuments> {
   const path = join(dataDir, "made-documents.json");
   const stored = await readRecordFile(path, tellUser, { "since?": "number", "states?": ["string"] });
@@ -101,13 +99,21 @@ export async function openMadeDocuments(
     save().catch((error: Error) => tellUser(error.message));
   }
 
-  /** Whether the user has written or corrected the document since an agent last wrote it. */
-  async function isOfUser(path: string, state: State, content: Buffer, chatId?: string): Promise<boolean> {
+  /** Whether the document holds what the user has written or corrected since an agent last made it. */
+  function isOfUser(path: string, state: State): boolean {
     const isOld = path.includes(MADE_HERE) && dateOf(state) < since;
-    if (states.has(state) || isOld) return false;
-    // When the user takes back what a command has changed, this writes the document too.
-    return chatId === undefined || !(await fileChanges.isAsReviewed(chatId, path, content));
+    return !states.has(state) && !isOld;
   }
+
+  fileChanges.followWrites({
+    rewritten({ chatId, filePath }, before) {
+      if (!filePath.includes(MADE_HERE) && !OWN_DOCUMENT.test(filePath)) return;
+      // An edit leaves the rest of the document as it was, so what the user has written there is still theirs.
+      if (before && isOfUser(filePath, toState(before))) return;
+      const stats = statSync(filePath, { throwIfNoEntry: false });
+      if (stats) noteStates([[toState(stats), { chatId, path: filePath }]]);
+    },
+  });
 
   async function beginCommand(
     project: Project,
@@ -125,7 +131,7 @@ export async function openMadeDocuments(
       if (!was || !is || !before) return;
       // A program that builds a website writes hundreds of pages, which the command doesn't name.
       if (WEB_PAGE.test(filePath) && !filePath.includes(MADE_HERE) && !isNamed(filePath)) return;
-      const isUsers = await isOfUser(filePath, was, before, chatId);
+      const isUsers = isOfUser(filePath, was);
       // Once the user has worked on a document, their work can also be in what agents have written since.
       const holdsUsers = isUsers || (await versionsOf(filePath)).length > 0;
       const isOfChat = !holdsUsers && chatId && (states.get(was)?.chatId || chatId) !== chatId;
@@ -200,11 +206,6 @@ export async function openMadeDocuments(
         const end = await beginCommand(project, command, chatId);
         return () => inOrder(project.folder, end);
       }),
-    noteWrite(filePath, chatId) {
-      const stats = statSync(filePath, { throwIfNoEntry: false });
-      if (stats && (filePath.includes(MADE_HERE) || OWN_DOCUMENT.test(filePath)))
-        noteStates([[toState(stats), { chatId, path: filePath }]]);
-    },
     async makersOf(path) {
       const place = await followLinks(path);
       const stats = statSync(path, { throwIfNoEntry: false });
