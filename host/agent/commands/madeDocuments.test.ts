@@ -272,6 +272,20 @@ it.each(["revert", "command"])(
   },
 );
 
+it("lets a slow command's changes to pictures and texts be taken back", async () => {
+  const files = { "lake.png": "\0PNG", "winter.md": "Snow", "readme.txt": "mine" };
+  for (const [name, text] of Object.entries(files)) await put(name, text);
+  const command = 'for f in *.png; do shrink "$f"; done; python3 -c "clean(season + \'.md\')"';
+  const end = await (await open()).beginCommand({ id: "project", folder }, command, CHAT);
+  for (const name of Object.keys(files)) await put(name, "changed");
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 10_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  await end();
+  await fileChanges.decide(CHAT, (chat) => revertAll(chat));
+  const texts = await Promise.all(Object.keys(files).map((name) => readFile(join(documents, name), "utf8")));
+  expect(texts).toEqual(["\0PNG", "Snow", "changed"]);
+});
+
 describe("documents elsewhere", () => {
   let home: string;
   beforeEach(async () => {

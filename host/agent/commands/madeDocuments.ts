@@ -123,7 +123,7 @@ export async function openMadeDocuments(
     const folder = await followLinks(project.folder);
     const findMoved = watchMoves(command, folder);
     const named = await readNamedFolders(command, folder);
-    const { isNamed } = named;
+    const { isNamed, isKindNamed } = named;
     const findChanges = await watchFiles(folder, named);
 
     /** Keeps what the user or another chat has written. Returns the version's path if there is anything to keep. */
@@ -174,10 +174,15 @@ export async function openMadeDocuments(
           return maker === undefined ? [] : [[is, { chatId: maker, path }]];
         }),
       );
-      // A revert would delete new files. Elsewhere, the user can have made or downloaded them meanwhile.
-      const reviewed = writes.filter(
-        ({ filePath, before }) => before || isInside(filePath, folder) || isNamed(filePath),
-      );
+      const reviewed = files.filter((file) => {
+        const { filePath, before } = file;
+        // A slow program writes one picture or chapter after another, which looks as if the user had saved each. Letters
+        // and the like stay out, since the user's versions of them are kept anyway.
+        const isLetter = OWN_DOCUMENT.test(filePath) && !TEXT.test(filePath);
+        if (saved.has(file) && (isLetter || !isKindNamed(filePath))) return false;
+        // A revert would delete new files. Elsewhere, the user can have made or downloaded them meanwhile.
+        return before || isInside(filePath, folder) || isNamed(filePath);
+      });
       if (chatId)
         await fileChanges
           .noteCommandWrites(chatId, source === "command" ? reviewed : [], findMoved(), source)

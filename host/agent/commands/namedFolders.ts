@@ -1,6 +1,6 @@
 import { readdir, readFile } from "node:fs/promises";
 import { homedir, tmpdir } from "node:os";
-import { dirname, join, parse, resolve } from "node:path";
+import { dirname, extname, join, parse, resolve } from "node:path";
 import { followLinks, isInside } from "../../disk/followLinks";
 import { fromHome } from "../../disk/fromHome";
 import { EARLIER_VERSIONS } from "../../disk/keepVersion";
@@ -32,6 +32,8 @@ const MOST_DOCUMENTS = 300;
 export interface NamedFolders {
   /** Whether the name of this file or folder occurs. A file's ending doesn't count. */
   isNamed(path: string): boolean;
+  /** Whether files with this ending are meant without their names, for example by "*.png" or `name + ".png"`. */
+  isKindNamed(path: string): boolean;
   /** Lists the documents that lie directly in the named folders, except those for which `isListed` is true. */
   listDocuments(isListed: (folder: string) => boolean): Promise<string[]>;
 }
@@ -62,6 +64,9 @@ export async function readNamedFolders(command: string, projectFolder: string): 
   const whole = [command.replaceAll("\\", ""), ...texts].join("\n").replaceAll(projectFolder, "").normalize();
   if (NAMES_HOME.test(whole)) starts.unshift(homedir());
   const isNamed = (path: string) => whole.includes(parse(path).name.normalize());
+  /** the endings before which no name stands */
+  const kinds = new Set(whole.match(/(?<![\w.])\.[a-z]\w*/gi)?.map((ending) => ending.toLowerCase()));
+  const isKindNamed = (path: string) => kinds.has(extname(path).toLowerCase());
 
   async function listDocuments(isListed: (folder: string) => boolean): Promise<string[]> {
     // Temporary files are no documents of the user, and no folder of theirs is the root of a disk.
@@ -85,5 +90,5 @@ export async function readNamedFolders(command: string, projectFolder: string): 
     if (documents.length <= MOST_DOCUMENTS) return documents;
     return [...new Set([...documents.filter(isNamed), ...documents])].slice(0, MOST_DOCUMENTS);
   }
-  return { isNamed, listDocuments };
+  return { isNamed, isKindNamed, listDocuments };
 }
