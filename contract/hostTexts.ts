@@ -20,6 +20,7 @@ export const HOST_TEXTS = {
     "A reply is still being written in the project that was {{folder}} until now. Open this folder when it's complete.",
   newMcpServers:
     "This project's .mcp.json names MCP servers ({{names}}). They stay off until you enable them in Settings → MCP.",
+  mcpServerFailed: "The MCP server “{{name}}” didn't start. Settings → MCP says why.",
   fileSetAside: "{{path}} couldn't be read ({{reason}}). It was moved to {{aside}}.",
   partsLeftOut: "Parts of {{path}} couldn't be read and were left out. A copy is kept as {{aside}}.",
   chatDamaged: "A part of the chat “{{title}}” is damaged and can't be shown. A copy of its file was kept.",

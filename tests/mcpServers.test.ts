@@ -254,6 +254,25 @@ it("shows each bad server's own error while the others and the run go on", async
   expect(requests[1].system).toContain('tools are missing: "dies", "absent", "unset", "typo", "hangs".');
 });
 
+it("tells the user once of a server that doesn't start", async () => {
+  const notices = () =>
+    testbed.client.events("host:notice").filter(({ about }) => about?.endsWith("missing"));
+  await add("missing", { command: "no-such-program" });
+  await becomes("missing", { status: "error" });
+  await callTools(testbed, [["mcp_server_status", {}]]);
+  // The user has asked for it and saw how that ended.
+  expect(notices()).toEqual([]);
+
+  await request("mcp:disable-server", "missing");
+  await request("mcp:enable-server", "missing");
+  await vi.waitFor(() => expect(notices().at(-1)?.text).toContain("“missing”"));
+  const { length } = notices();
+  await callTools(testbed, [["mcp_server_status", {}]]);
+  expect(notices()).toHaveLength(length);
+  await request("mcp:update-server", "missing", referenceConfig, "local");
+  await vi.waitFor(() => expect(notices().at(-1)).toMatchObject({ text: "" }));
+});
+
 it("starts an entry of .mcp.json only as the user approved it, and never damages the file", async () => {
   const file = inProject(".mcp.json");
   const write = (touches: string) =>
@@ -268,7 +287,8 @@ it("starts an entry of .mcp.json only as the user approved it, and never damages
   const refused = await callTools(testbed, [["mcp_server_reconnect", { server_name: "my\\_tool" }]], asking);
   expect(refused.asked).toMatchObject([{ type: "bash", dangerous: true, fullCommand: "touch first" }]);
   expect(existsSync(inProject("first"))).toBe(false);
-  expect(testbed.client.events("host:notice")).toMatchObject([{ text: expect.stringContaining("my_tool") }]);
+  const notices = testbed.client.events("host:notice").filter(({ about }) => about?.includes("new entries"));
+  expect(notices).toMatchObject([{ text: expect.stringContaining("my_tool") }]);
 
   await request("mcp:enable-server", "my_tool");
   await vi.waitFor(() => expect(existsSync(inProject("first"))).toBe(true));

@@ -48,7 +48,8 @@ export class Connection {
   private attempt?: Promise<void>;
   private answered = Promise.resolve();
   private ending: Promise<unknown> = Promise.resolve();
-  private isWantedByUser = false;
+  /** whether the user asked for the current or last attempt to connect, and so sees how it ends */
+  isWantedByUser = false;
   /** whether the last failure ended a working connection, and wasn't just a failed attempt to connect */
   isLost = false;
   /**

@@ -24,6 +24,7 @@ export interface ProjectServerNeeds {
 /** The subjects of notices. A new notice replaces the earlier one on the same subject. */
 const BROKEN_FILE = "broken .mcp.json";
 const NEW_ENTRIES = "new entries of .mcp.json";
+const failureOf = ({ name }: ServerEntry) => `failed MCP server ${name}`;
 
 const LISTS = ["tools", "resources", "prompts"] as const;
 
@@ -44,6 +45,8 @@ export class ProjectServers {
   fileFault = "";
   /** whether the windows show a notice about servers that wait for the user's approval */
   private showsNews = false;
+  /** the servers that the user knows not to run */
+  private readonly toldFailures = new Set<Connection>();
   private readonly toldLists = new Map<string, string>();
   private isClosed = false;
   /** the project's folder when the servers were started; it may be renamed while they run */
@@ -106,7 +109,11 @@ export class ProjectServers {
         return [entry.name, stays ? known : new Connection(entry, needs)];
       }),
     );
-    for (const [name, connection] of old) if (this.find(name) !== connection) connection.stop();
+    for (const [name, connection] of old) {
+      if (this.find(name) === connection) continue;
+      connection.stop();
+      this.forgetFailure(connection);
+    }
     for (const [name, connection] of this.connections)
       if (old.get(name) !== connection && this.project) connection.connect();
     tell("mcp:servers-changed", this.records());
@@ -151,6 +158,23 @@ export class ProjectServers {
     if (this.find(connection.entry.name) !== connection) return;
     this.needs.tell("mcp:server-changed", connection.entry.name, connection.record);
     this.tellOfLists();
+    if (connection.record.status === "ready") this.forgetFailure(connection);
+    if (connection.record.status === "error") this.tellOfFailure(connection);
+  }
+
+  /** Notifies the user of a server that doesn't start: once, until it has worked or its configuration was changed. */
+  private tellOfFailure(connection: Connection): void {
+    const { entry, isLost, isWantedByUser } = connection;
+    // A lost server is started again when it's needed next.
+    if (isLost || this.toldFailures.has(connection)) return;
+    const text = hostText("mcpServerFailed", { name: entry.name });
+    if (isWantedByUser || this.needs.tell("host:notice", { text, about: failureOf(entry) }))
+      this.toldFailures.add(connection);
+  }
+
+  private forgetFailure(connection: Connection): void {
+    if (this.toldFailures.delete(connection))
+      this.needs.tell("host:notice", { text: "", about: failureOf(connection.entry) });
   }
 
   private tellOfLists(): void {
