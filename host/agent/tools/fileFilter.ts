@@ -1,3 +1,4 @@
+import { EARLIER_VERSIONS } from "../../disk/keepVersion";
 import { library } from "../../system/library";
 
 export interface FileFilter {
@@ -9,11 +10,15 @@ export interface FileFilter {
 
 /**
  * Chooses files by globs. Those that begin with "!" leave files out and are passed on to ripgrep. The others aren't
- * passed on as `--glob`, since ripgrep would then find ignored files too.
+ * passed on as `--glob`, since ripgrep would then find ignored files too. Earlier versions of documents are left out,
+ * since they would look like present ones, unless a glob or one of the searched folders names them.
  */
 export function fileFilter(globs: string[], folders: string[]): FileFilter {
   const wanted = globs.filter((glob) => !glob.startsWith("!")).map((glob) => glob.replace(/^\.\//, ""));
-  const args = globs.filter((glob) => glob.startsWith("!")).map((glob) => `--glob=${glob}`);
+  const leftOut = globs.filter((glob) => glob.startsWith("!"));
+  if (![...wanted, ...folders].some((path) => path.includes(EARLIER_VERSIONS)))
+    leftOut.push(`!${EARLIER_VERSIONS}`);
+  const args = leftOut.map((glob) => `--glob=${glob}`);
   const names = wanted.map((glob) => glob.replace(/^\*\*\//, ""));
   if (!wanted.length || names.includes("**") || names.includes("*")) return { args, accepts: () => true };
   if (names.every((name) => !name.includes("/")))

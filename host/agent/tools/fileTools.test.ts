@@ -444,6 +444,32 @@ it("lists the stored chats only when asked to, also in a project without a repos
   expect(await listed(".", ".vantre/chats/*/*")).toBe(".vantre/chats/one/chat.json");
 });
 
+it("leaves earlier versions of documents out of a search that doesn't name them", async () => {
+  const folder = "Club/Earlier versions";
+  await mkdir(join(project, folder), { recursive: true });
+  const docx = Buffer.from(zipSync({ "word/document.xml": strToU8("<w:p><w:r><w:t>Ada</w:t></w:r></w:p>") }));
+  for (const place of ["Club", folder]) {
+    await put(`${place}/Members.csv`, "Ada");
+    await put(`${place}/Letter.docx`, docx);
+  }
+  const grep = createGrep(threads);
+  const find = async (tool: Tool, where: Record<string, unknown>) =>
+    String((await use(tool, where)).raw)
+      .split("\n")
+      .map((line) => line.replace(/:.*/, ""))
+      .sort();
+  const [present, earlier] = ["Club", folder].map((place) => [
+    `${place}/Letter.docx`,
+    `${place}/Members.csv`,
+  ]);
+  expect(await find(globTool, { pattern: "**/*" })).toEqual(present);
+  expect(await find(globTool, { pattern: "**/*.{csv,docx}" })).toEqual(present);
+  expect(await find(globTool, { pattern: `${folder}/*` })).toEqual(earlier);
+  expect(await find(grep, { pattern: "Ada" })).toEqual(present);
+  expect(await find(grep, { pattern: "Ada", glob: "*.docx" })).toEqual(present.slice(0, 1));
+  expect(await find(grep, { pattern: "Ada", path: folder })).toEqual(earlier);
+});
+
 it("searches documents as text, and says which it couldn't", async () => {
   const body = (text: string) =>
     `<w:document xmlns:w="w"><w:body><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:body></w:document>`;

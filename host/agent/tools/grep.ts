@@ -69,7 +69,7 @@ export const createGrep = (threads: Threads): Tool => {
           const inDocuments = found.cut
             ? { lines: [], cut: true, unread: [] }
             : await searchDocuments(
-                { args, labels, filter: glob ? filter : undefined, most: most - found.lines.length },
+                { args, labels, glob: glob || undefined, most: most - found.lines.length },
                 context,
               );
           const lines = [...found.lines, ...inDocuments.lines].map((line) => line.replace(/^\.\//, ""));

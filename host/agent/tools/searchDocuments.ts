@@ -4,7 +4,7 @@ import { join, resolve } from "node:path";
 import { fileTasks } from "../../files/threadTasks";
 import { removeTemporary } from "../../storage/removeTemporary";
 import type { Threads } from "../../threads/threads";
-import type { FileFilter } from "./fileFilter";
+import { type FileFilter, fileFilter } from "./fileFilter";
 import { type FoundLines, findLines } from "./findLines";
 import { DOCUMENTS, extensionOf } from "./readPages";
 import type { ToolContext } from "./tool";
@@ -15,14 +15,15 @@ const READING_MS = 15_000;
 const READ_AT_ONCE = 4;
 const MOST_KEPT = 50_000_000;
 const NO_FILTER: FileFilter = { args: [], accepts: () => true };
-const ONLY_DOCUMENTS = [`--type-add=document:*.{${[...DOCUMENTS].join()}}`, "--type=document"];
+const ONLY_DOCUMENTS = `*.{${[...DOCUMENTS].join()}}`;
 
 export interface DocumentSearch {
   /** the arguments for ripgrep, without the files and folders to search */
   args: string[];
   /** the files and folders to search */
   labels: string[];
-  filter?: FileFilter;
+  /** only files like this */
+  glob?: string;
   most: number;
 }
 
@@ -51,12 +52,12 @@ export function createDocumentSearch(threads: Threads) {
   }
 
   return async function searchDocuments(
-    { args, labels, filter, most }: DocumentSearch,
+    { args, labels, glob = ONLY_DOCUMENTS, most }: DocumentSearch,
     context: ToolContext,
   ): Promise<FoundLines & { unread: string[] }> {
-    const listing = ["--files", ...(filter ? [] : ONLY_DOCUMENTS), "--", ...labels];
+    const filter = fileFilter([glob], labels);
     const listed = await findLines(
-      { args: listing, filter: filter ?? NO_FILTER, most: MOST_DOCUMENTS },
+      { args: ["--files", "--", ...labels], filter, most: MOST_DOCUMENTS },
       context,
     );
     const documents = listed.lines
