@@ -1,3 +1,4 @@
+import { letOthersRun } from "../../async/createPause";
 import { startPatiently, unguard } from "../processGuard";
 import { signalGroup } from "../signalGroup";
 import { userEnvironment } from "../userEnvironment";
@@ -62,6 +63,18 @@ export const readSettings = async (folder: string): Promise<Setting[]> =>
 
 const sharedSettings = shareRuns(readSettings);
 
+let earlierStart = Promise.resolve();
+
+/**
+ * Starting a program holds the host for some milliseconds, and a view of the repository asks git several questions at
+ * once. So other work gets its turn between two starts.
+ */
+function waitToStart(): Promise<void> {
+  const earlier = earlierStart;
+  earlierStart = earlier.then(letOthersRun);
+  return earlier;
+}
+
 /** Runs git and returns its output. Git gets no terminal, so neither git nor ssh can ask a question. */
 async function start(
   folder: string,
@@ -69,6 +82,7 @@ async function start(
   call: GitCall = {},
   stopped?: AbortSignal,
 ): Promise<string> {
+  await waitToStart();
   if (stopped?.aborted) throw new GitFailure("STOPPED");
   const { input = "", accepts = [], limitMs = 30_000, mostBytes = 64 * 1024 * 1024, decode = String } = call;
   const git = startPatiently("git", [...LONG_PATHS, ...args], {
