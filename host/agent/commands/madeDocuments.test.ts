@@ -87,14 +87,14 @@ it.each(["kept", "rejected"])(
   "keeps the user's correction when a command overwrites it after a tool's edit that was %s",
   async (decided) => {
     const made = await open();
-    await run(made, { "marks.csv": "1;2\n3;4\n5;6\n" });
+    await run(made, { "marks.csv": "1;2\n3;4\n5;6\n" }, "earlier chat");
     await put("marks.csv", "1;MINE\n3;4\n5;6\n");
     await writeWithTool("marks.csv", "1;MINE\n3;4\n5;7\n");
     if (decided === "rejected")
       await fileChanges.decide(CHAT, (chat) => revertFile(chat, join(documents, "marks.csv")));
-    expect(await readFile(join(documents, "marks.csv"), "utf8")).toContain("MINE");
+    const before = `1;MINE\n3;4\n5;${decided === "rejected" ? 6 : 7}\n`;
     expect(await run(made, { "marks.csv": "1;2\n" })).toContain("Earlier versions/marks");
-    expect(Object.values(await readVersions())).toEqual([expect.stringContaining("MINE")]);
+    expect(Object.values(await readVersions())).toEqual([before]);
     expect(tellUser).toHaveBeenCalledOnce();
   },
 );

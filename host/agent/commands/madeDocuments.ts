@@ -192,7 +192,7 @@ export async function openMadeDocuments(
         paths.map((path) => JSON.stringify(nameOf(path).replaceAll(sep, "/"))).join(", ");
       return [
         kept.length > 0 &&
-          `[The user had written or corrected what this command has changed. The version from before is kept as ${list(kept)}. If the new one lacks anything of theirs, take it over from there. Scripts that read subfolders must skip that one.]`,
+          `[The user had written or corrected what this command has changed. The version from before is kept as ${list(kept)}. If the new one lacks anything of theirs, take it over from there. Scripts that read subfolders must skip "Earlier versions".]`,
         ofChats.length > 0 &&
           `[Another chat had made what this command has changed. The version from before is kept as ${list(ofChats)}. If that is a different document, put it back and give yours a name of its own.]`,
         saved.size > 0 &&
