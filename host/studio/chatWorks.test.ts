@@ -68,9 +68,11 @@ it("moves documents whose names no chat mentions, as the user left them, with th
   await writeFile(join(loose, "Ben Li.docx"), "Dear Ben, corrected");
   await write("chat", { "Ben Li.docx": "Dear Ben, again" });
   await writeFile(join(loose, "Ada.docx"), "Dear Ada, corrected");
-  await write("other", { "Tea.docx": "Tea" });
+  await write("chat", { "Tea.docx": "Tea" });
+  await writeFile(join(loose, "Tea.docx"), "Tea, corrected");
+  await write("other", { "Tea.docx": "Tea for two" });
   const stored = () => readFile(join(dataDir, "made-documents.json"), "utf8");
-  await vi.waitFor(async () => expect(await stored()).toContain("Tea.docx"));
+  await vi.waitFor(async () => expect(await stored()).toContain(" other "));
 
   const move = { from: project, to: { id: "2", folder: club }, chatIds: ["chat"] };
   await (await copyWorks({ chats, madeDocuments: await open() }, move, true)).finish();
@@ -78,7 +80,14 @@ it("moves documents whose names no chat mentions, as the user left them, with th
     (await readdir(folder, { recursive: true, withFileTypes: true }))
       .flatMap((entry) => (entry.isFile() ? entry.name.replace(/ \d{4}-.*(?=\.)/, " (earlier)") : []))
       .sort();
-  expect(await filesIn(club)).toEqual(["Ada.docx", "Ben Li (earlier).docx", "Ben Li.docx", "Cleo.docx"]);
+  const ofBoth = ["Tea (earlier).docx", "Tea.docx"];
+  expect(await filesIn(club)).toEqual([
+    "Ada.docx",
+    "Ben Li (earlier).docx",
+    "Ben Li.docx",
+    "Cleo.docx",
+    ...ofBoth,
+  ]);
   expect(await readFile(join(club, "Ada.docx"), "utf8")).toBe("Dear Ada, corrected");
-  expect(await filesIn(loose)).toEqual(["Tea.docx"]);
+  expect(await filesIn(loose)).toEqual(ofBoth);
 });

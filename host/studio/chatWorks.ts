@@ -44,6 +44,8 @@ interface Work {
    * can be a common word.
    */
   ending: "" | "/";
+  /** If this is an earlier version, the document of which it is one. They stay together. */
+  document?: string;
 }
 
 const endingOf = (entry: Dirent) => (entry.isDirectory() ? "/" : "");
@@ -77,7 +79,7 @@ export async function copyWorks(
       await mkdir(folder, { recursive: true });
       const name = parse(copy).name + basename(version).slice(parse(old).name.length);
       const path = await withFreeName(folder, name, (free) => copyFileNew(version, free));
-      works.push({ old: version, new: path, ending: "" });
+      works.push({ old: version, new: path, ending: "", document: old });
     }
   }
   const undo = async () => {
@@ -110,9 +112,9 @@ export async function copyWorks(
     rename: (text) => works.reduce(renameWork, text),
     undo,
     finish: async () => {
-      for (const { old } of works) {
-        const isOnlyTheirs = [...(await madeDocuments.makersOf(old))].every(isMoving);
-        if (isOnlyTheirs && !(await isNamedElsewhere(chats.projectFolder(from), basename(old))))
+      for (const { old, document = old } of works) {
+        const isOnlyTheirs = [...(await madeDocuments.makersOf(document))].every(isMoving);
+        if (isOnlyTheirs && !(await isNamedElsewhere(chats.projectFolder(from), basename(document))))
           await rm(old, { recursive: true, force: true });
       }
     },
