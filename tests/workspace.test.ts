@@ -167,8 +167,8 @@ it("lets go of what the user discards, and offers what is older than the file", 
   await typeInto("one.txt", "mine ");
   await restart(["mine one.txt"], () => writeFile(at("one.txt"), "theirs\n"));
   await until(async () => expect(await firstLine()).toBe("theirs"));
-  await page.getByText("You left unsaved changes here").waitFor();
-  await page.getByRole("button", { name: "Show mine" }).click();
+  await page.getByText("You left an unsaved version").waitFor();
+  await page.getByRole("button", { name: "Show it" }).click();
   await until(async () => expect(await firstLine()).toBe("mine one.txt"));
   expect(await onDisk("one.txt")).toBe("theirs\n");
 
@@ -177,7 +177,7 @@ it("lets go of what the user discards, and offers what is older than the file", 
   await page.getByText("This file has changed on disk").waitFor();
   await restart(["mine one.txt"]);
   await until(async () => expect(await firstLine()).toBe("theirs again"));
-  await page.getByRole("button", { name: "Show mine" }).waitFor();
+  await page.getByRole("button", { name: "Show it" }).waitFor();
 });
 
 it("follows an open file on disk, but writes over nobody's changes without the user's word", async () => {
@@ -258,7 +258,7 @@ it("merges what others change in a file with what the user types elsewhere in it
   // The text that lacks the file's change isn't taken for newer than the file.
   await restart(['"modifiedAt":0']);
   await until(async () => expect(await firstLine()).toBe("mine one.txt"));
-  await page.getByRole("button", { name: "Show mine" }).waitFor();
+  await page.getByRole("button", { name: "Show it" }).waitFor();
 });
 
 it("shows and saves a table from Excel in its own encoding, and finds its text", async () => {
