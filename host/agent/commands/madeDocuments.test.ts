@@ -342,6 +342,14 @@ describe("documents elsewhere", () => {
     ]);
   });
 
+  it("leaves what a command fetches into another repository out of the review", async () => {
+    const readme = join(home, "Website", "README.md");
+    await mkdir(join(home, "Website", ".git"), { recursive: true });
+    await writeFile(readme, "old");
+    await overwrite([readme], "cd ~/Website && git pull");
+    await fileChanges.review(CHAT, async ({ snapshots }) => expect(snapshots.rows).toEqual([]));
+  });
+
   it("guards those in a project with too many files to watch them all", async () => {
     const letters = join(folder, "Letters");
     await mkdir(letters);

@@ -180,8 +180,8 @@ export async function openMadeDocuments(
         // and the like stay out, since the user's versions of them are kept anyway.
         const isLetter = OWN_DOCUMENT.test(filePath) && !TEXT.test(filePath);
         if (saved.has(file) && (isLetter || !isKindNamed(filePath))) return false;
-        // A revert would delete new files. Elsewhere, the user can have made or downloaded them meanwhile.
-        return before || isInside(filePath, folder) || isNamed(filePath);
+        // Elsewhere, the user can have downloaded a new file meanwhile, or the command has updated another repository.
+        return isInside(filePath, folder) || isNamed(filePath) || (before && documents.has(file));
       });
       if (chatId)
         await fileChanges
