@@ -96,6 +96,12 @@ async function readStats(paths: Iterable<string>): Promise<Map<string, Stats>> {
   return found;
 }
 
+/**
+ * Whether a file lies in the cloud only, for example in OneDrive. It would be downloaded if it were read. Some disks also
+ * tell of tiny files that they take no space.
+ */
+const isInCloud = ({ blocks, size }: Stats): boolean => blocks === 0 && size > 4096;
+
 /** Finds out which files the commands of agents change, and what was in them before. */
 export function createChangedFiles() {
   /** The files that were last read, by their path. */
@@ -128,15 +134,19 @@ export function createChangedFiles() {
     return { paths, isWhole, workTree };
   }
 
-  /** Reads the files as they are before a command. */
+  /** Reads the files as they are before a command. Of those outside the project, only named ones are downloaded. */
   async function readContents(
+    folder: string,
     files: ReadonlyMap<string, Stats>,
     { isNamed }: NamedFolders,
   ): Promise<typeof lastRead> {
     const read: typeof lastRead = new Map();
     let room = MOST_BYTES;
-    const fits = [...files.values()].reduce((sum, { size }) => sum + size, 0) <= room;
-    const inOrder = [...files].map(([path, stats]) => ({
+    const isNear = ([path, stats]: [string, Stats]) =>
+      !isInCloud(stats) || isInside(path, folder) || isNamed(path);
+    const near = [...files].filter(isNear);
+    const fits = near.reduce((sum, [, { size }]) => sum + size, 0) <= room;
+    const inOrder = near.map(([path, stats]) => ({
       path,
       stats,
       rank: !fits && isNamed(path) ? stats.size - MOST_BYTES : stats.size,
@@ -167,7 +177,7 @@ export function createChangedFiles() {
     const root = await findRoot(join(folder, "any"));
     const listed = await list(folder, root, named, true);
     const old = await readStats(listed.paths);
-    const contents = await readContents(old, named);
+    const contents = await readContents(folder, old, named);
 
     return async () => {
       const { paths, workTree, isWhole } = await list(folder, root, named, listed.isWhole);

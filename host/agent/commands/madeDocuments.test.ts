@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { mkdir, mkdtemp, readdir, readFile, rename, rm, utimes, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, rename, rm, truncate, utimes, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
@@ -341,6 +341,20 @@ describe("documents elsewhere", () => {
       "PK\0by a script",
     ]);
   });
+
+  it.runIf(process.platform === "linux")(
+    "downloads none from the cloud that the command doesn't name",
+    async () => {
+      const paths = ["Ada.docx", "Bill.docx"].map((name) => join(home, name));
+      for (const path of paths) {
+        await writeFile(path, "");
+        // Like a file in the cloud, it now has a size, but no space on the disk.
+        await truncate(path, 10_000);
+      }
+      await overwrite(paths, "cp Ada.docx ~/");
+      expect(Object.keys(await readVersions(home))).toEqual([expect.stringMatching(/^Ada /)]);
+    },
+  );
 
   it("leaves what a command fetches into another repository out of the review", async () => {
     const readme = join(home, "Website", "README.md");
