@@ -1200,6 +1200,35 @@ describe("in a repository", () => {
     expect(await readFile(at("a.txt"), "utf8")).toBe(left ?? "one\n2\n3\n4\nmine\n");
   });
 
+  it.each([
+    { commands: ["git stash -q", "git stash pop -q"] },
+    {
+      commands: ["git stash -q", "echo theirs >> a.txt; git commit -qam Two", "git stash pop -q"],
+      added: "theirs\n",
+    },
+    {
+      commands: [
+        "git stash -q; git switch -qc side; echo theirs >> a.txt; git commit -qam Two; git switch -q -; git stash pop -q",
+      ],
+    },
+  ])(
+    "reviews the chat's changes again, without the user's, after $commands",
+    async ({ commands, added = "" }) => {
+      const run = shellIn(folder);
+      await writeFile(at("a.txt"), "1\n2\n3\n4\n5\n6\n");
+      run("echo data > .gitignore; git init -q; save One");
+      await chatWrites("a.txt", "one\n2\n3\n4\n5\n6\n");
+      await writeFile(at("a.txt"), "one\n2\nmine\n4\n5\n6\n");
+      for (const command of commands) {
+        expect(await list()).toHaveLength(command === commands[0] ? 1 : 0);
+        run(`export GIT_COMMITTER_DATE='2040-01-01 00:00:00 +0000'; ${command}`);
+      }
+      expect(await list()).toMatchObject([{ added: 1, removed: 1 }]);
+      await fcs["fcs:revertAll"](CALLER, { chatId });
+      expect(await readFile(at("a.txt"), "utf8")).toBe(`1\n2\nmine\n4\n5\n6\n${added}`);
+    },
+  );
+
   it("also unstages what a command has staged, and nothing else", async () => {
     const run = shellIn(folder);
     await mkdir(at("src"));

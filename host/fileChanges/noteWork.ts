@@ -11,7 +11,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import { inEncodingOf } from "../disk/writeFile";
 import { readBaseline, settleDecisions } from "./accepted";
 import { noteOthersLines } from "./othersLines";
-import { type Content, readContent } from "./readContent";
+import { type ReviewText, readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat, readHashes } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
@@ -108,10 +108,14 @@ export async function moveToBaseline(
   const hash = hashOf(current);
   if (hash === row.written) return;
   await settleDecisions(chat, row);
-  const changes = findChanges(row, hash, hashOf(await readBaseline(chat, row)));
-  let merged = changes === "there" ? await addToBaseline(chat, row, current) : null;
+  let changes = findChanges(row, hash, hashOf(await readBaseline(chat, row)));
+  const canBeThere = changes !== "none" || (row.away !== undefined && row.own);
+  let merged = canBeThere ? await addToBaseline(chat, row, current) : null;
+  // If taking the chat's changes out of the file leaves it as it is, they aren't there.
+  if (merged !== null) changes = merged === current?.text ? "gone" : "there";
   if (changes === "there" && merged === null && !mayOverlap) return;
-  if (merged === null && changes !== "none" && looks < MOST_LOOKS && (await wasJustChanged(row.filePath))) {
+  const isClear = changes === "none" || (changes === "there" && merged !== null);
+  if (!isClear && looks < MOST_LOOKS && (await wasJustChanged(row.filePath))) {
     await pause(SAVE_MS);
     return moveToBaseline(chat, row, mayOverlap, looks + 1);
   }
@@ -142,10 +146,10 @@ export async function moveToBaseline(
  * Returns the baseline with what somebody else has changed in the file. Where they have changed lines that the chat
  * wrote, the baseline stays as it is if `baselineWins` is true; otherwise the result is null.
  */
-async function addToBaseline(
+export async function addToBaseline(
   chat: ReviewedChat,
   row: Snapshot,
-  current: Content | null,
+  current: ReviewText | null,
   baselineWins = false,
 ): Promise<string | null> {
   const { snapshots, withOthersChanges } = chat;
@@ -155,8 +159,8 @@ async function addToBaseline(
       snapshots.pathOf(snapshotId, "written"),
       snapshots.pathOf(snapshotId, "baseline"),
     ];
-    // Of a file that isn't text, there is no copy, or only an old one.
-    if (hashOf(await readContent(last)) !== row.written) return null;
+    // Of a deleted file or one that isn't text, there is no copy, or only an old one.
+    if (!row.written || hashOf(await readContent(last)) !== row.written) return null;
     if (baselineExisted && !(await readContent(former))) return null;
     await snapshots.keep(snapshotId, "ownWritten", last);
     if (baselineExisted) await snapshots.keep(snapshotId, "ownBaseline", former);

@@ -3,7 +3,7 @@ import { dirname, join, resolve } from "node:path";
 import { firstUse } from "../channels/firstUse";
 import { pathInGit } from "../system/git/pathInGit";
 import { readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
-import { noteOthersWork } from "./noteWork";
+import { addToBaseline, noteOthersWork } from "./noteWork";
 import { readContent, reviewTextOf } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -139,29 +139,38 @@ async function takeUp(
   const { snapshots, withOthersChanges } = chat;
   const written = row.written ? await readContent(snapshots.pathOf(row.snapshotId, "written")) : null;
   const isCommitted = hashOf(committed) === row.written;
-  if (isCommitted || (committed && written?.text.replaceAll("\r\n", "\n") === committed.text)) {
+  const isSame = isCommitted || (committed && written?.text.replaceAll("\r\n", "\n") === committed.text);
+  if (row.away !== undefined) {
+    // The chat's changes aren't in the file, but may have been committed on another branch. They're accepted then.
+    const others = row.own && committed ? await addToBaseline(chat, row, committed) : null;
+    const isWithThem = others !== null && others !== committed?.text;
+    if (isWithThem || hashOf(committed) === row.away) row.away = row.own = undefined;
+    return false;
+  }
+  if (isSame) {
     // `readWritten` only works for text files, since no copy of other files is kept.
     await setAccepted(chat, row, isCommitted ? after : await readWritten(chat, row));
     row.isMixed = undefined;
     return true;
   }
-  // The changes were committed on another branch. They're accepted, also when they come back from there.
-  if (hashOf(committed) === row.away) row.away = undefined;
   const baseline = await readBaseline(chat, row);
-  // Without changes of the chat in the file, there are none to accept.
-  if (hashOf(baseline) === row.written) return false;
-  if (hashOf(former) === hashOf(baseline)) {
+  // On Windows, Git usually stores "\r\n" as "\n".
+  const [wanted, earlier] = [committed?.text ?? "", former?.text ?? ""].map((text) => {
+    const isConverted = baseline?.text.includes("\r\n") && !text.includes("\r");
+    return isConverted ? text.replaceAll("\n", "\r\n") : text;
+  });
+  const present = written?.isExact ? written.text : "";
+  const withAll = (present && (await withOthersChanges(wanted, earlier, present, true))) ?? present;
+  if (withAll === present && hashOf(former) === hashOf(baseline)) {
     await setAccepted(chat, row, after);
     return true;
   }
   if (!baseline?.isExact || !committed) return false;
-  // On Windows, Git usually stores "\r\n" as "\n".
-  const [wanted, earlier] = [committed.text, former?.text ?? ""].map((text) => {
-    const isConverted = baseline.text.includes("\r\n") && !text.includes("\r");
-    return isConverted ? text.replaceAll("\n", "\r\n") : text;
-  });
   // Since the commit, the user may have changed some of its lines again. Those stay as they are now.
-  const merged = await withOthersChanges(wanted, earlier, baseline.text, true);
+  let merged = await withOthersChanges(wanted, earlier, baseline.text, true);
+  // The file lacks what was committed on another branch or has been undone since. So the baseline lacks it too.
+  if (merged !== null && withAll !== present)
+    merged = await withOthersChanges(present, withAll, merged, true);
   if (merged !== null) await setAccepted(chat, row, merged);
   return merged !== null;
 }
