@@ -12,7 +12,7 @@ import { type AutoCommitServices, commitAfterTurns } from "./autoCommit";
 
 needsProgram("git");
 
-test("a turn's commits are pushed when it ends, with both paths of a renamed file, but the user's own start no push", async () => {
+test("a turn's commits are pushed when it ends, with both paths of a renamed file, but the user's own start no push, and none lands on another branch", async () => {
   for (const [name, value] of Object.entries(GIT_ENV)) vi.stubEnv(name, value);
   const folder = await realpath(await mkdtemp(join(tmpdir(), "auto-push-")));
   onTestFinished(async () => {
@@ -30,6 +30,8 @@ test("a turn's commits are pushed when it ends, with both paths of a renamed fil
   let listener: TurnListener | undefined;
   let follower: Parameters<FileChanges["followWrites"]>[0] | undefined;
   const pushed: string[] = [];
+  const failures: string[] = [];
+  let whileDescribed = () => {};
   const renames = createRenames();
   commitAfterTurns({
     settings: { preferences: () => ({ autoCommitEnabled: true, autoPushEnabled: true }) },
@@ -47,12 +49,13 @@ test("a turn's commits are pushed when it ends, with both paths of a renamed fil
       },
     },
     windows: {
-      send: (_page: unknown, channel: string, { success }: { success: boolean }) => {
+      send: (_page: unknown, channel: string, { success, error }: { success: boolean; error: string }) => {
+        if (!success) failures.push(error);
         if (channel === "auto-push:completed" && success)
           pushed.push(sh("git log -1 --format=%s origin/main"));
       },
     },
-    hostModels: { helper: () => undefined },
+    hostModels: { helper: () => whileDescribed() },
   } as unknown as AutoCommitServices);
 
   async function runTurn(token: string, work: () => unknown) {
@@ -106,4 +109,9 @@ test("a turn's commits are pushed when it ends, with both paths of a renamed fil
   });
   await vi.waitFor(() => expect(pushed.at(-1)).toBe("Update g"), 10_000);
   expect(sh("git status --short")).toBe(" M f");
+
+  whileDescribed = () => void sh("git switch -qc other");
+  await runTurn("8", () => edit("h"));
+  await vi.waitFor(() => expect(failures).toEqual([expect.stringContaining("left the branch main")]), 10_000);
+  expect(sh("git log -1 --format=%s; git status --short")).toBe("Update g\n M f\n?? h");
 });

@@ -31,8 +31,8 @@ function plainMessage(files: string[]): string {
 /**
  * Commits the files that an agent has changed (`written`), except those in `leftOut`, and without the user's other
  * changes. If one of them was renamed with its folder, the other files in it are committed too. `describe` writes the
- * commit message. `permit` throws an error if the commit would start a program that the agent may not run, such as a git
- * hook.
+ * commit message. `permit` throws an error if the user has switched to another branch, or if the commit would start a
+ * program that the agent may not run, such as a git hook.
  */
 export async function commitOwnFiles(
   root: string,
@@ -70,7 +70,7 @@ export async function commitOwnFiles(
     )
       return;
     message = (await describe(compared).catch(() => undefined)) ?? message;
-    // Writing the message took a while, and the user may have chosen a stricter permission mode since.
+    // Writing the message took a while, and the user may have switched the branch or the permission mode since.
     await permit();
     // Without `--allow-empty`, git would first look for changes in submodules too, and could start programs that their
     // settings name.

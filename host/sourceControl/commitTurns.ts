@@ -9,7 +9,7 @@ import { writeCommitMessage } from "./commitMessage";
 import { commitOwnFiles, failureText } from "./commitOwnFiles";
 import { isCommittedByHand } from "./git/commit";
 import { findStartedProgram } from "./git/findStartedProgram";
-import { readHead } from "./git/readHead";
+import { readBranch, readHead } from "./git/readHead";
 import { push, readRemotes } from "./git/remotes";
 import { findRepository, inRemoteQueue, inWriteQueue, type Repository } from "./git/repository";
 
@@ -66,7 +66,14 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
         if (!preset || !(await mayReadChat(preset, chats.folder(project, chatId)))) return undefined;
         return writeCommitMessage(root, compared, { callModel, preset, limitMs: MESSAGE_MS });
       };
-      const permit = () => refusePrograms(work, root, "commit");
+      const permit = async () => {
+        if ((await readBranch(root)) !== branch)
+          throw new GitFailure(
+            "GIT_FAILED",
+            `You have left the branch ${branch} meanwhile. You can commit in Source Control.`,
+          );
+        await refusePrograms(work, root, "commit");
+      };
       const made = await commitOwnFiles(root, written, describe, permit, leftOut);
       if (made)
         windows.send(page, "auto-commit:completed", {
