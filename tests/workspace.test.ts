@@ -145,6 +145,24 @@ it("brings back unsaved text of any size, also after a kill, and what an earlier
   );
 });
 
+it("takes what is typed while the editor is still loading", async () => {
+  let load = () => {};
+  const typed = new Promise<void>((resolve) => {
+    load = resolve;
+  });
+  await page.route("**/editorWorkers-*.js", async (route) => {
+    await typed;
+    await route.continue();
+  });
+  await open("one.txt");
+  await page.getByRole("textbox", { name: "one.txt" }).and(page.locator(":focus")).waitFor();
+  await page.keyboard.type("My own ");
+  load();
+  await until(async () => expect(await firstLine()).toBe("My own one.txt"));
+  await page.keyboard.type("first ");
+  await until(async () => expect(await firstLine()).toBe("My own first one.txt"));
+});
+
 it("lets a page be written in at once, and shows its text again after a restart", async () => {
   await writeFile(at("notes.md"), "# Notes\n");
   await open("notes.md");

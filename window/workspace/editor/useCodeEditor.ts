@@ -1,5 +1,5 @@
 import type { editor } from "monaco-editor";
-import { type RefObject, useEffect, useState } from "react";
+import { type RefObject, useEffect, useRef, useState } from "react";
 import { useTabStoreContext } from "../../chat";
 import { usePaneLayoutStore } from "../../core";
 import { i18n } from "../../i18n";
@@ -21,6 +21,9 @@ interface CodeEditorPlace {
   /** false while something else is shown in place of the editor */
   isOnScreen: boolean;
 }
+
+const mayTakeFocus = (paneId: string): boolean =>
+  !isUserWriting() && usePaneLayoutStore.getState().activePaneId === paneId;
 
 /** Creates one code editor in the element, for all files that the pane shows. */
 export function useCodeEditor({ element, file, paneId, isReadOnly, isOnScreen }: CodeEditorPlace): void {
@@ -50,9 +53,28 @@ export function useCodeEditor({ element, file, paneId, isReadOnly, isOnScreen }:
     };
   }, [codeEditor, model, file, isOnScreen]);
 
+  // Until the text can be edited, a hidden field takes what the user types.
+  const early = useRef<{ file: OpenFile; text: string } | null>(null);
+  const isReady = codeEditor !== null && model !== null;
   useEffect(() => {
-    if (!codeEditor || !model || !isOnScreen || isUserWriting()) return;
-    if (usePaneLayoutStore.getState().activePaneId === paneId) codeEditor.focus();
+    if (!file || !isOnScreen || isReady || !mayTakeFocus(paneId)) return;
+    const field = document.createElement("textarea");
+    field.ariaLabel = file.path;
+    field.style.cssText = "position: absolute; opacity: 0; pointer-events: none";
+    element.current?.append(field);
+    field.focus({ preventScroll: true });
+    return () => {
+      early.current = { file, text: field.value };
+      field.remove();
+    };
+  }, [file, isOnScreen, isReady, element, paneId]);
+
+  useEffect(() => {
+    if (!codeEditor || !model || !isOnScreen || !mayTakeFocus(paneId)) return;
+    codeEditor.focus();
+    if (early.current?.text && early.current.file.model === model)
+      codeEditor.trigger("keyboard", "type", { text: early.current.text });
+    early.current = null;
   }, [codeEditor, model, isOnScreen, paneId]);
 
   // This effect has to stay below the first: clean-ups run in order, and the first still needs the editor.
