@@ -42,14 +42,12 @@ export interface SearchHit {
 
 /** Text of a file that the user hasn't saved. */
 export interface UnsavedText {
+  /** the user's text, and behind it the file's text that it began from */
   content: string;
-  /** milliseconds; 0 for text that is older than the file */
+  /** the length of that file's text; missing if an earlier version has stored only the user's */
+  baseLength?: number;
+  /** milliseconds */
   modifiedAt: number;
-  /**
-   * earlier unsaved text that the user may still want, such as from before the file changed on disk; empty if there is
-   * none
-   */
-  older?: string;
 }
 
 /** Unsaved text that a window couldn't send to the host, so that the browser kept it. */

@@ -176,26 +176,33 @@ it("lets a page be written in at once, and shows its text again after a restart"
   await until(async () => expect(await firstLine()).toBe("My own # Notes"));
 });
 
-it("lets go of what the user discards, and offers what is older than the file", async () => {
+it("lets go of what the user discards, and merges the rest with what has changed while it was closed", async () => {
   await typeInto("one.txt", "given up ");
   await quit("Discard");
   await start();
   await until(async () => expect(await firstLine()).toBe("one.txt"));
 
+  const text = (first: string, last: string) => `${first}\nmiddle\n${last}\n`;
+  const write = (first: string, last: string) => writeFile(at("one.txt"), text(first, last));
+  const notice = () => page.getByText("This file has changed on disk");
+  await write("one.txt", "last");
   await typeInto("one.txt", "mine ");
-  await restart(["mine one.txt"], () => writeFile(at("one.txt"), "theirs\n"));
-  await until(async () => expect(await firstLine()).toBe("theirs"));
-  await page.getByText("You left an unsaved version").waitFor();
-  await page.getByRole("button", { name: "Show it" }).click();
+  await restart(["mine one.txt"], () => write("one.txt", "theirs"));
+  await page.locator(".monaco-editor .view-line").getByText("theirs").waitFor();
+  expect([await firstLine(), await notice().count()]).toEqual(["mine one.txt", 0]);
+  // As after a change of branch and back, only the file's date is new.
+  await restart(["mine one.txt\nmiddle\ntheirs"], () => write("one.txt", "theirs"));
   await until(async () => expect(await firstLine()).toBe("mine one.txt"));
-  expect(await onDisk("one.txt")).toBe("theirs\n");
+  expect(await notice().count()).toBe(0);
 
-  // Also when the window saw the change, and kept the user's text afterwards.
-  await writeFile(at("one.txt"), "theirs again\n");
-  await page.getByText("This file has changed on disk").waitFor();
+  await restart(["mine one.txt"], () => write("their one.txt", "also theirs"));
+  await notice().waitFor();
+  // Also when an earlier window has already shown this.
   await restart(["mine one.txt"]);
-  await until(async () => expect(await firstLine()).toBe("theirs again"));
-  await page.getByRole("button", { name: "Show it" }).waitFor();
+  await notice().waitFor();
+  expect(await firstLine()).toBe("mine one.txt");
+  await page.getByRole("button", { name: "Save my text" }).click();
+  await until(async () => expect(await onDisk("one.txt")).toBe(text("mine one.txt", "also theirs")));
 });
 
 it("follows an open file on disk, but writes over nobody's changes without the user's word", async () => {
@@ -273,10 +280,10 @@ it("merges what others change in a file with what the user types elsewhere in it
   await lines.getByText("last").click();
   await page.keyboard.press("Control+z");
   await lines.getByText("Z").waitFor();
-  // The text that lacks the file's change isn't taken for newer than the file.
-  await restart(['"modifiedAt":0']);
-  await until(async () => expect(await firstLine()).toBe("mine one.txt"));
-  await page.getByRole("button", { name: "Show it" }).waitFor();
+  // Also the next window knows that this text lacks the file's changes.
+  await restart(["Z"]);
+  await page.getByText("This file has changed on disk").waitFor();
+  expect(await firstLine()).toBe("mine Yone.txt");
 });
 
 it("shows and saves a table from Excel in its own encoding, and finds its text", async () => {

@@ -18,7 +18,7 @@ const open = () => openUnsavedTexts(folder, { isOpen: (id) => !closed.has(id), r
 it("puts a large text together from its pieces, or keeps what it had", async () => {
   const texts = open();
   texts.addPart("1", PROJECT, FILE, "v", "äb");
-  const whole = { content: "äbc\ndef", modifiedAt: 1, older: "old\n" };
+  const whole = { content: "äbc\ndef", modifiedAt: 1, baseLength: 3 };
   await texts.keep("1", PROJECT, FILE, { ...whole, content: "c\ndef" }, "v", 1);
   await expect(texts.keep("1", PROJECT, FILE, { content: "end", modifiedAt: 2 }, "w", 1)).rejects.toThrow(
     "missing",
@@ -40,9 +40,9 @@ it("has what the browser kept of each window, unless that has told the host sinc
   await texts.keep("2", PROJECT, FILE, { content: "b", modifiedAt: 1 }, "b");
   closed.add("1").add("2");
   const left = [inBrowser("1", "earlier", 4), inBrowser("2", "beta", 2), inBrowser("2", "beta more", 3)];
-  const found = { content: "later", modifiedAt: 5, older: "beta more" };
-  expect(await texts.read("3", PROJECT, FILE, left)).toEqual(found);
-  expect(await open().read("3", PROJECT, FILE)).toEqual(found);
+  expect(await texts.read("3", PROJECT, FILE, left)).toEqual({ content: "later", modifiedAt: 5 });
+  await texts.keep("3", PROJECT, FILE, null);
+  expect(await open().read("3", PROJECT, FILE)).toEqual({ content: "beta more", modifiedAt: 3 });
 });
 
 it("reads the changes that earlier versions added, up to an unfinished one, and moves with its project", async () => {
@@ -72,14 +72,16 @@ it("keeps what two windows typed into one file apart, and gives it to the next w
   await texts.keep("1", PROJECT, FILE, first, "a");
   await texts.keep("2", PROJECT, FILE, { content: "second", modifiedAt: 3 }, "b");
   expect(await texts.read("1", PROJECT, FILE)).toEqual({ content: "first", modifiedAt: 1 });
-  await texts.keep("2", PROJECT, FILE, { content: "second, longer", modifiedAt: 4, older: "" }, "b");
+  await texts.keep("2", PROJECT, FILE, { content: "second, longer", modifiedAt: 4 }, "b");
 
   closed.add("1").add("2");
   const found = await texts.read("3", PROJECT, FILE);
-  expect(found).toEqual({ content: "second, longer", modifiedAt: 4, older: "first" });
-  // Window 3 hasn't stored the texts yet, so another window still finds them.
+  expect(found).toEqual({ content: "second, longer", modifiedAt: 4 });
+  // Window 3 hasn't stored the text yet, so another window still finds it.
   expect(await open().read("4", PROJECT, FILE)).toEqual(found);
   await texts.keep("3", PROJECT, FILE, found, "c");
   await texts.keep("3", PROJECT, FILE, null);
+  expect(await texts.read("4", PROJECT, FILE)).toEqual(first);
+  await texts.keep("4", PROJECT, FILE, null);
   expect(await open().read("4", PROJECT, FILE)).toBeNull();
 });

@@ -21,6 +21,8 @@ interface Head {
   modifiedAt: number;
   /** the length of the text in bytes */
   length: number;
+  baseLength?: number;
+  /** the length of a second text, which earlier versions stored behind the first */
   olderLength?: number;
 }
 
@@ -41,8 +43,7 @@ interface Entry extends UnsavedText {
  * Stores what the user has written in the editor but not saved yet, so that it isn't lost when a window is closed. Each
  * window has its own copy of a file's unsaved text. So two windows can't overwrite each other's text.
  *
- * Each copy is stored in a file of its own: first a line of JSON (`Head`), then the text, and then perhaps `older`,
- * which is an earlier unsaved text that the user may still want.
+ * Each copy is stored in a file of its own: first a line of JSON (`Head`), then the text.
  *
  * The parameter `file` is always a path within the project.
  */
@@ -52,12 +53,11 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
   const coming = new Map<string, { version: string; parts: Buffer[] }>();
 
   /**
-   * An open window also shows the texts that closed windows have left. The copies of the closed windows are
-   * deleted once the open window has stored its own copy. Until then, they are listed here. The key is the
-   * path of the open window's copy. `first` lists the copies with the text that the window shows, and `older`
-   * those with its `older` text.
+   * An open window also shows the text that a closed window has left. The closed window's copy is deleted once the
+   * open window has stored its own copy. Until then, it's listed here, with others of the same text. The key is the
+   * path of the open window's copy.
    */
-  const takenOver = new Map<string, { first: string[]; older: string[] }>();
+  const takenOver = new Map<string, string[]>();
   /**
    * Remembers that a window shows an unsaved text which another open window has stored. `keep` then doesn't
    * store it a second time. The key is the path that the second copy would have, and the value is the time
@@ -95,20 +95,21 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
     return entries.flat().sort((a, b) => Number(b.isOwn) - Number(a.isOwn) || b.modifiedAt - a.modifiedAt);
   }
 
-  async function dropTakenOver(place: string, text: UnsavedText | null): Promise<void> {
-    const { first = [], older = [] } = takenOver.get(place) ?? {};
-    const isOlderKept = !text || text.older !== undefined;
+  async function dropTakenOver(place: string): Promise<void> {
+    const others = takenOver.get(place) ?? [];
     takenOver.delete(place);
-    for (const other of isOlderKept ? [...first, ...older] : first) await removeFile(other);
+    for (const other of others) await removeFile(other);
   }
 
-  async function write(place: string, text: Buffer[], { older, modifiedAt }: UnsavedText): Promise<void> {
+  async function write(
+    place: string,
+    text: Buffer[],
+    { modifiedAt, baseLength }: UnsavedText,
+  ): Promise<void> {
     const length = text.reduce((sum, part) => sum + part.length, 0);
-    const olderBytes = older === undefined ? undefined : Buffer.from(older);
-    const olderLength = olderBytes?.length;
-    const head = `${JSON.stringify({ modifiedAt, length, olderLength } satisfies Head)}\n`;
+    const head = `${JSON.stringify({ modifiedAt, length, baseLength } satisfies Head)}\n`;
     await mkdir(dirname(place), { recursive: true, mode: 0o700 });
-    await replaceFile(place, [Buffer.from(head), ...text, olderBytes ?? Buffer.alloc(0)], PRIVATE);
+    await replaceFile(place, [Buffer.from(head), ...text], PRIVATE);
   }
 
   /**
@@ -131,8 +132,8 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
     },
 
     /**
-     * Returns the unsaved text of a file. If this window has none, returns the newest one of another window. The
-     * result's `older` is a second text that the user may still want.
+     * Returns the unsaved text of a file. If this window has none, returns the newest one of another window. What
+     * other closed windows have left stays until this text is saved or discarded, and the file is opened again.
      */
     async read(
       windowId: string,
@@ -143,18 +144,14 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
       for (const one of inBrowser) await takeIn(placeOf(one.windowId, project, file), one);
       const [text, ...others] = await readEntries(windowId, project, file);
       if (!text) return null;
-      const left = others.filter(({ isLeft }) => isLeft);
-      const isSame = ({ content }: Entry) => content === text.content;
-      const other = text.older === undefined ? left.find((one) => !isSame(one)) : undefined;
-      takenOver.set(placeOf(windowId, project, file), {
-        first: [text, ...left.filter(isSame)]
-          .filter(({ isLeft, isOwn }) => isLeft && !isOwn)
-          .map(({ place }) => place),
-        older: other ? [other.place] : [],
-      });
+      const same = [text, ...others.filter(({ content }) => content === text.content)];
+      takenOver.set(
+        placeOf(windowId, project, file),
+        same.filter(({ isLeft, isOwn }) => isLeft && !isOwn).map(({ place }) => place),
+      );
       if (!text.isOwn && !text.isLeft) shown.set(placeOf(windowId, project, file), text.modifiedAt);
-      const { content, modifiedAt, older = other?.content } = text;
-      return { content, modifiedAt, older };
+      const { content, baseLength, modifiedAt } = text;
+      return { content, baseLength, modifiedAt };
     },
 
     addPart(windowId: string, project: Project, file: string, version: string, part: string): void {
@@ -183,25 +180,25 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
       shown.delete(place);
       if (!text) {
         await inOrder(place, () => removeFile(place));
-        return dropTakenOver(place, null);
+        return dropTakenOver(place);
       }
       // Some pieces are missing if the host was started again after they had arrived. After this error, the window
       // sends the whole text again.
       if (parts.length !== pieces) throw new Error("A piece of the text is missing.");
       await inOrder(place, () => write(place, [...parts, Buffer.from(text.content)], text));
-      await dropTakenOver(place, text);
+      await dropTakenOver(place);
     },
   };
 }
 
 function parse(bytes: Buffer): UnsavedText {
   const start = bytes.indexOf("\n") + 1;
-  const { modifiedAt, length, olderLength } = JSON.parse(bytes.toString("utf8", 0, start)) as Head;
-  const olderStart = start + length;
-  const end = olderStart + (olderLength ?? 0);
-  const text = { content: bytes.toString("utf8", start, olderStart), modifiedAt };
-  addFormerChanges(text, bytes.toString("utf8", end));
-  return { ...text, older: !olderLength ? undefined : bytes.toString("utf8", olderStart, end) };
+  const head = JSON.parse(bytes.toString("utf8", 0, start)) as Head;
+  const { modifiedAt, baseLength, olderLength = 0 } = head;
+  const end = start + head.length;
+  const text = { content: bytes.toString("utf8", start, end), baseLength, modifiedAt };
+  addFormerChanges(text, bytes.toString("utf8", end + olderLength));
+  return text;
 }
 
 /** Applies changes that earlier versions of Vantre stored after the text. A crash may have cut off the last line. */

@@ -25,10 +25,6 @@ export function FileNoticeBar({ file, notice }: { file: OpenFile; notice: FileNo
     attachedCopy: [],
     changedOnDisk: whoseText,
     tooLargeToMerge: whoseText,
-    olderEdits: [
-      [t("common:buttons.discard"), file.dropOlderEdits],
-      [t("fileBrowser:editor.showOlderEdits"), file.takeOlderEdits],
-    ],
     notKept: [[t("common:buttons.save"), () => void file.save()]],
     saveFailed: [[t("common:buttons.retry"), () => void file.save()]],
   };

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from "vitest";
+import type { UnsavedText } from "../../../../contract";
 import { createBridge } from "../../../bridge";
 import { createFakeTransport } from "../../../bridge/fakeTransport";
 import { useGlobalStore } from "../../../core";
@@ -29,14 +30,16 @@ vi.mock("../../../kit", async (load) => ({
   }),
 }));
 
-async function open(path: string, text: string | null = "old") {
+async function open(path: string, text: string | null = "old", left: UnsavedText | null = null) {
   const host = createFakeTransport();
   host.answer("read-file-content", () => text);
   host.answer("get-file-size", () => 3);
   host.answer("write-file-content", () => {
     throw new Error("EACCES: permission denied");
   });
-  for (const channel of ["unsaved-text:read", "unsaved-text:keep"]) host.answer(channel, () => null);
+  host.answer("get-file-last-modified", () => 5);
+  host.answer("unsaved-text:read", () => left);
+  host.answer("unsaved-text:keep", () => null);
   Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
   const file = new OpenFile(path, "/p");
   await vi.waitFor(() => expect(file.getState().stage).not.toBe("loading"));
@@ -108,6 +111,15 @@ test("a file that is gone has no text to save, until it is back", async () => {
   host.answer("read-file-content", () => "old");
   await file.followDisk();
   expect([file.getState().stage, editor.text]).toEqual(["text", "old"]);
+});
+
+test.each([
+  ["began from the file's text", { baseLength: 8, content: "a\nmine\na\ntheirs" }, "unsaved"],
+  ["was stored by an earlier version after the file's last change", { modifiedAt: 6 }, "unsaved"],
+  ["was stored by an earlier version before the file's last change", {}, "overtaken"],
+])("unsaved text that %s is shown as %j", async (_when, left, edits) => {
+  const { file } = await open("/p/left.txt", "a\ntheirs", { content: "a\nmine\n", modifiedAt: 4, ...left });
+  expect([file.getState().edits, editor.text]).toEqual([edits, "a\nmine\n"]);
 });
 
 test("a chat's copy of an attached file can only be read", async () => {

@@ -20,7 +20,6 @@ import {
   hasLostBytes,
   holdsText,
   inFormOf,
-  isSameText,
   isTooLargeToMerge,
   mergedText,
   normalized,
@@ -45,8 +44,6 @@ export type FileNotice =
         | "notText"
         /** a chat's copy of an attached file, which is deleted with the chat, so the user shouldn't work in it */
         | "attachedCopy"
-        /** there is unsaved text that is older than the file's last change */
-        | "olderEdits"
         /** the unsaved text couldn't be stored by the host, and would be lost with this window */
         | "notKept";
     }
@@ -87,8 +84,6 @@ export class OpenFile {
   private readonly listeners = new Set<() => void>();
   private base = new EditBase("");
   private editedAt = 0;
-  /** unsaved text that is older than the file's last change */
-  private olderEdits: string | undefined;
   private kept: KeptText;
   private unwatch: () => void;
   private savePause: ReturnType<typeof setTimeout> | undefined;
@@ -181,29 +176,15 @@ export class OpenFile {
     if (this.model && this.state.notice?.kind !== "saveFailed") this.set({ notice: { kind: "deleted" } });
   };
 
-  /** Replaces the text with the older unsaved one. The user can undo that. */
-  readonly takeOlderEdits = (): void => {
-    if (this.model && this.olderEdits !== undefined) replaceText(this.model, this.olderEdits);
-    this.dropOlderEdits();
-  };
-  readonly dropOlderEdits = (): void => {
-    this.olderEdits = undefined;
-    this.set({ notice: null });
-    this.keepNow();
-  };
-
   /** Stores the unsaved text at once, before the page closes. */
   readonly flush = (): void => this.kept.flush();
 
   /** The unsaved text that the host stores for later windows. */
   private textToKeep(): TextInPieces | null {
-    const { model, olderEdits: older, editedAt, base } = this;
-    const { edits } = this.state;
-    // A later window can't merge the text with changes of the file that it lacks.
-    const isOlder = edits === "overtaken" || base.isUndone;
-    if (model && edits !== "none")
-      return { pieces: piecesOf(model), modifiedAt: isOlder ? 0 : editedAt, older };
-    return older === undefined ? null : { pieces: [older], modifiedAt: 0 };
+    const { model, editedAt } = this;
+    if (!model || this.state.edits === "none") return null;
+    const base = this.base.text;
+    return { pieces: piecesOf(model, base), baseLength: base.length, modifiedAt: editedAt };
   }
 
   redraw(): void {
@@ -226,11 +207,6 @@ export class OpenFile {
       read: () => this.textToKeep(),
       tell: (isKept) => this.noteKept(isKept),
     });
-  }
-
-  private keepNow(): void {
-    this.kept.noteChange();
-    void this.kept.send();
   }
 
   private noteKept(isKept: boolean): void {
@@ -274,18 +250,18 @@ export class OpenFile {
       const disk = isTooLarge ? null : await readFileContent(path);
       const isDamaged = hasLostBytes(path, disk ?? "", size);
       const left = isDamaged || isTooLarge ? null : await kept.load();
-      const unsaved = left && (await this.chooseText(left, disk ?? ""));
+      const unsaved = left && (await this.splitUnsaved(left, disk));
       if (this.state.stage === "closed") return;
       this.model?.dispose();
       this.model = null;
       if (isTooLarge) return this.set({ stage: "tooLarge", size, notice: null });
       // An empty text could be saved, which would make an empty file.
       if (disk === null && unsaved === null) throw new Error(i18n.t("common:fileFailure.gone"));
-      this.base = new EditBase(normalized(disk ?? ""));
+      this.base = new EditBase(unsaved?.base ?? normalized(disk ?? ""));
       const address = monaco.Uri.file(path);
       // A text keeps its address when its file is renamed, and no two may have the same.
       const free = monaco.editor.getModel(address) ? undefined : address;
-      this.model = monaco.editor.createModel(unsaved ?? disk ?? "", languageOf(path), free);
+      this.model = monaco.editor.createModel(unsaved?.text ?? disk ?? "", languageOf(path), free);
       spareLargeText(this.model);
       this.model.onDidChangeContent(this.noteTyping);
       this.set({
@@ -293,8 +269,12 @@ export class OpenFile {
         edits: holdsText(this.model, this.base.newest) ? "none" : "unsaved",
         notice: this.noticeAfterLoad(disk === null, isDamaged),
       });
+      if (!left) return;
+      this.editedAt = left.modifiedAt;
+      if (disk !== null) this.takeChange(this.model, disk);
       // This window now stores the unsaved text that another window has left.
-      if (left) this.keepNow();
+      this.kept.noteChange();
+      void this.kept.send();
     } catch (error) {
       const [left] = await findKeptTexts(this.projectPath, [path]);
       this.set({
@@ -308,18 +288,19 @@ export class OpenFile {
   private noticeAfterLoad(isMissing: boolean, isDamaged: boolean): FileNotice | null {
     if (isDamaged) return { kind: "notText" };
     if (isMissing) return { kind: "deleted" };
-    if (isMediaCopy(this.path)) return { kind: "attachedCopy" };
-    return this.olderEdits === undefined ? null : { kind: "olderEdits" };
+    return isMediaCopy(this.path) ? { kind: "attachedCopy" } : null;
   }
 
-  /** Returns the unsaved text if it's newer than the file. Older text is offered to the user. */
-  private async chooseText(left: UnsavedText, diskText: string): Promise<string | null> {
-    const savedAt = await getFileLastModified(this.path);
-    const isNewer = savedAt === null || savedAt < left.modifiedAt;
-    const older = isNewer ? left.older : left.content;
-    this.olderEdits = older === undefined || isSameText(older, diskText) ? undefined : older;
-    this.editedAt = left.modifiedAt;
-    return isNewer ? left.content : null;
+  /** Returns the user's text, and the file's text that it began from. */
+  private async splitUnsaved({ content, baseLength, modifiedAt }: UnsavedText, disk: string | null) {
+    if (baseLength !== undefined) {
+      const end = content.length - baseLength;
+      return { text: content.slice(0, end), base: content.slice(end) };
+    }
+    // An earlier version didn't store what the user began from. If the file has changed since, nobody knows that text.
+    // As if the file had been empty, the user then chooses between the two texts, or has both if they share no line.
+    const changedAt = await getFileLastModified(this.path);
+    return { text: content, base: disk !== null && Number(changedAt) < modifiedAt ? normalized(disk) : "" };
   }
 
   private readonly noteTyping = ({ isUndoing, isRedoing }: editor.IModelContentChangedEvent): void => {
@@ -355,7 +336,6 @@ export class OpenFile {
   };
 
   private giveUp(): void {
-    this.olderEdits = undefined;
     this.kept.noteChange();
     if (this.model) return this.show(this.model, this.base.newest, this.base.newest, true);
     this.kept.forget();

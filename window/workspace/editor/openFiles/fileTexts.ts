@@ -16,8 +16,6 @@ const LF = 1;
 /** The form in which texts are compared: with the same line ends, and without a byte order mark. */
 export const normalized = (text: string): string => withoutMark(text).replace(/\r\n?/g, "\n");
 
-export const isSameText = (a: string, b: string): boolean => a === b || normalized(a) === normalized(b);
-
 /** Compares the length first, since reading a large text out of the editor takes long. */
 export const holdsText = (model: editor.ITextModel, text: string): boolean =>
   model.getValueLength(LF) === text.length && model.getValue(LF) === text;
@@ -45,11 +43,15 @@ export const hasLostBytes = (path: string, text: string, fileSize: number | null
   text.includes("\uFFFD") &&
   (isBinaryOrMediaFile(path) || (fileSize !== null && new Blob([text]).size !== fileSize));
 
-/** The current text in pieces. Each is only read when it's needed, and later edits don't change them. */
-export function piecesOf(model: editor.ITextModel): Iterable<string> {
+/**
+ * The current text in pieces, and `base` behind it. Each piece is only read when it's needed, and later edits don't
+ * change them.
+ */
+export function piecesOf(model: editor.ITextModel, base: string): Iterable<string> {
   const snapshot = model.createSnapshot(true);
   return (function* () {
     for (let piece = snapshot.read(); piece !== null; piece = snapshot.read()) yield piece;
+    yield base;
   })();
 }
 
