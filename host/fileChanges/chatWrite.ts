@@ -127,6 +127,8 @@ export interface CommandWrite {
   mode?: number;
   /** set if the command has also renamed the file, or its folder */
   renamed?: Rename;
+  /** set if the user may have saved the file while the command ran */
+  isMixed?: boolean;
 }
 
 /**
@@ -160,11 +162,13 @@ export async function noteCommandWrites(chat: ReviewedChat, writes: readonly Com
   const rows = new Map(openRows(chat).map((row) => [row.filePath, row]));
   /** The latest commit, by folder. After a commit, Git is asked each time. */
   const heads = new Map<string, Promise<string | null>>();
-  const note = async ({ filePath, before, mode, renamed }: CommandWrite) => {
+  const note = async ({ filePath, before, mode, renamed, isMixed }: CommandWrite) => {
     const present = await readContent(filePath);
     const known = rows.get(filePath);
-    if (known && !known.completed)
+    if (known && !known.completed) {
+      known.isMixed ||= isMixed;
       return hashOf(present) === known.written ? undefined : noteChatWrite(chat, { row: known });
+    }
     if (hashOf(present) === (before && hashOfBytes(before))) return;
     const folder = dirname(filePath);
     const head = heads.get(folder) ?? headOf(filePath);
@@ -174,7 +178,7 @@ export async function noteCommandWrites(chat: ReviewedChat, writes: readonly Com
     const madeFolder = before
       ? undefined
       : await findMadeFolder([...rows.values()], filePath, chat.commandsBegan || undefined);
-    const own: Snapshot = { ...row, renamed, madeFolder };
+    const own: Snapshot = { ...row, renamed, madeFolder, isMixed };
     snapshots.rows.push(own);
     await noteChatWrite(chat, { row: own, replaced: known });
   };

@@ -49,7 +49,7 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
   if (current) await snapshots.keep(row.snapshotId, "reverted", filePath);
   let keptVersion: string | undefined;
   // Once the user has worked on a letter, each version of it can be one that they saved while a command ran.
-  const isOfUser = current && !current.isExact && (await versionsOf(filePath)).length > 0;
+  const isOfUser = current && !current.isExact && (row.isMixed || (await versionsOf(filePath)).length > 0);
   if (current && (row.othersVersion || isOfUser)) {
     const [version, { mtimeMs }] = await Promise.all([
       snapshots.read(row.snapshotId, "reverted"),

@@ -272,18 +272,35 @@ it.each(["revert", "command"])(
   },
 );
 
-it("lets a slow command's changes to pictures and texts be taken back", async () => {
-  const files = { "lake.png": "\0PNG", "winter.md": "Snow", "readme.txt": "mine" };
-  for (const [name, text] of Object.entries(files)) await put(name, text);
-  const command = 'for f in *.png; do shrink "$f"; done; python3 -c "clean(season + \'.md\')"';
+it("keeps documents that a command has moved over one another", async () => {
+  const months = ["January", "February", "March"];
+  for (const month of months) {
+    await mkdir(join(folder, month));
+    await put(join("..", "..", month, "Minutes.docx"), `PK\0${month}`);
+  }
+  const command = "find January February March -name '*.docx' -exec mv {} All/ ';'";
   const end = await (await open()).beginCommand({ id: "project", folder }, command, CHAT);
-  for (const name of Object.keys(files)) await put(name, "changed");
+  await mkdir(join(folder, "All"));
+  for (const month of months)
+    await rename(join(folder, month, "Minutes.docx"), join(folder, "All", "Minutes.docx"));
+  expect(await end()).toMatch(/(January|February)\/Earlier versions.*(January|February)\/Earlier versions/);
+  expect(Object.values(await readVersions(join(folder, "January")))).toEqual(["PK\0January"]);
+  expect(await readVersions(join(folder, "March"))).toEqual({});
+});
+
+it("lets a slow command's changes to pictures, texts and letters be taken back", async () => {
+  const files = { "lake.png": "\0PNG", "winter.md": "Snow", "Ada.docx": "\0Dear Ada", "readme.txt": "mine" };
+  for (const [name, text] of Object.entries(files)) await put(name, text);
+  const command =
+    "for f in *.png; do shrink \"$f\"; done; python3 -c \"clean(season + '.md', who + '.docx')\"";
+  const end = await (await open()).beginCommand({ id: "project", folder }, command, CHAT);
+  for (const name of Object.keys(files)) await put(name, "\0changed");
   vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 10_000 });
   onTestFinished(() => void vi.useRealTimers());
   await end();
   await fileChanges.decide(CHAT, (chat) => revertAll(chat));
   const texts = await Promise.all(Object.keys(files).map((name) => readFile(join(documents, name), "utf8")));
-  expect(texts).toEqual(["\0PNG", "Snow", "changed"]);
+  expect(texts).toEqual(["\0PNG", "Snow", "\0Dear Ada", "\0changed"]);
 });
 
 describe("documents elsewhere", () => {

@@ -142,6 +142,18 @@ export async function openMadeDocuments(
       return join(dirname(filePath), version);
     }
 
+    /** If the command has moved documents of the same name into one folder, keeps those that another has replaced. */
+    async function keepReplaced(documents: ReadonlySet<ChangedFile>): Promise<string[]> {
+      const gone = [...documents].filter(({ is }) => !is);
+      const places = new Map([...documents].map(({ filePath, is }) => [is, filePath]));
+      const moved = new Set(gone.map(({ was }) => basename((was && places.get(was)) ?? "")));
+      const versions: string[] = [];
+      for (const { filePath, was, before } of gone)
+        if (was && before && !places.has(was) && moved.has(basename(filePath)))
+          versions.push(join(dirname(filePath), await keepVersion(filePath, before, dateOf(was))));
+      return versions;
+    }
+
     const began = Date.now();
     return async () => {
       const tookLong = Date.now() - began > MOMENT_MS;
@@ -163,6 +175,7 @@ export async function openMadeDocuments(
         if (saved.has(file)) putAside.push(version);
         else (parse(version).name.endsWith(OF_CHAT) ? ofChats : kept).push(version);
       }
+      const replaced = await keepReplaced(documents);
       const writes = files.filter((file) => !saved.has(file));
       const old = new Set(files.map(({ was }) => was));
       noteStates(
@@ -176,16 +189,15 @@ export async function openMadeDocuments(
       );
       const reviewed = files.filter((file) => {
         const { filePath, before } = file;
-        // A slow program writes one picture or chapter after another, which looks as if the user had saved each. Letters
-        // and the like stay out, since the user's versions of them are kept anyway.
-        const isLetter = OWN_DOCUMENT.test(filePath) && !TEXT.test(filePath);
-        if (saved.has(file) && (isLetter || !isKindNamed(filePath))) return false;
+        // A slow program writes one picture or letter after another, which looks as if the user had saved each.
+        if (saved.has(file) && !isKindNamed(filePath)) return false;
         // Elsewhere, the user can have downloaded a new file meanwhile, or the command has updated another repository.
         return isInside(filePath, folder) || isNamed(filePath) || (before && documents.has(file));
       });
+      const noted = reviewed.map((file) => ({ ...file, isMixed: saved.has(file) || undefined }));
       if (chatId)
         await fileChanges
-          .noteCommandWrites(chatId, source === "command" ? reviewed : [], findMoved(), source)
+          .noteCommandWrites(chatId, source === "command" ? noted : [], findMoved(), source)
           .catch((error: Error) => tellUser(error.message));
       const nameOf = (path: string) => (isInside(path, folder) ? relative(folder, path) : path);
       const list = (paths: string[]) =>
@@ -195,6 +207,8 @@ export async function openMadeDocuments(
           `[The user had written or corrected what this command has changed. The version from before is kept as ${list(kept)}. If the new one lacks anything of theirs, take it over from there. Scripts that read subfolders must skip "Earlier versions".]`,
         ofChats.length > 0 &&
           `[Another chat had made what this command has changed. The version from before is kept as ${list(ofChats)}. If that is a different document, put it back and give yours a name of its own.]`,
+        replaced.length > 0 &&
+          `[This command has moved documents with the same name over one another. Those that were replaced are kept as ${list(replaced)}. Move them too, each under a name of its own.]`,
         saved.size > 0 &&
           `[Changed while this command ran: ${list([...saved].map(({ filePath }) => filePath))}. Unless the command writes that, the user has saved it: read it again before you rebuild it.]`,
         putAside.length > 0 &&
