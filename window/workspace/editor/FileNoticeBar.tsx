@@ -24,7 +24,7 @@ export function FileNoticeBar({ file, notice }: { file: OpenFile; notice: FileNo
     notText: [],
     attachedCopy: [],
     changedOnDisk: whoseText,
-    tooLargeToMerge: whoseText,
+    notMergeable: whoseText,
     notKept: [[t("common:buttons.save"), () => void file.save()]],
     saveFailed: [[t("common:buttons.retry"), () => void file.save()]],
   };

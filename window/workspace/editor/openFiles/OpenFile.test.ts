@@ -114,12 +114,12 @@ test("a file that is gone has no text to save, until it is back", async () => {
 });
 
 test.each([
-  ["began from the file's text", { baseLength: 8, content: "a\nmine\na\ntheirs" }, "unsaved"],
-  ["was stored by an earlier version after the file's last change", { modifiedAt: 6 }, "unsaved"],
-  ["was stored by an earlier version before the file's last change", {}, "overtaken"],
-])("unsaved text that %s is shown as %j", async (_when, left, edits) => {
+  ["began from the file's text", { baseLength: 8, content: "a\nmine\na\ntheirs" }, undefined],
+  ["was stored by an earlier version after the file's last change", { modifiedAt: 6 }, undefined],
+  ["was stored by an earlier version before the file's last change", {}, "notMergeable"],
+])("unsaved text that %s is shown", async (_when, left, notice) => {
   const { file } = await open("/p/left.txt", "a\ntheirs", { content: "a\nmine\n", modifiedAt: 4, ...left });
-  expect([file.getState().edits, editor.text]).toEqual([edits, "a\nmine\n"]);
+  expect([file.getState().notice?.kind, editor.text]).toEqual([notice, "a\nmine\n"]);
 });
 
 test("a chat's copy of an attached file can only be read", async () => {

@@ -38,8 +38,11 @@ export type FileNotice =
         | "deleted"
         /** another program changed the same lines as the user, who hasn't saved theirs */
         | "changedOnDisk"
-        /** another program changed the file while the user has unsaved changes, and merging both would take too long */
-        | "tooLargeToMerge"
+        /**
+         * another program changed the file while the user has unsaved changes, and merging both would take too long, or
+         * both began from an empty file
+         */
+        | "notMergeable"
         /** the file isn't text and would be damaged by saving, so it's never written */
         | "notText"
         /** a chat's copy of an attached file, which is deleted with the chat, so the user shouldn't work in it */
@@ -347,7 +350,10 @@ export class OpenFile {
     const text = normalized(disk);
     const merged = holdsText(model, text) ? text : mergedText(model, this.base.changesTo(text), winner);
     if (merged !== null) this.show(model, merged, text, winner === "others");
-    else this.setEdits("overtaken", { kind: isTooLargeToMerge(model) ? "tooLargeToMerge" : "changedOnDisk" });
+    else {
+      const isWhole = isTooLargeToMerge(model) || this.base.text === "";
+      this.setEdits("overtaken", { kind: isWhole ? "notMergeable" : "changedOnDisk" });
+    }
   }
 
   /** Shows a text that contains all changes of the file. `disk` is the file's text. */
