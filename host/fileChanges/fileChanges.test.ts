@@ -1229,13 +1229,23 @@ describe("in a repository", () => {
     },
   );
 
-  it("also unstages what a command has staged, and nothing else", async () => {
+  it("leaves nothing staged of what it takes back, and all else as it was staged", async () => {
     const run = shellIn(folder);
     await mkdir(at("src"));
-    const names = ["src/a.txt", "b.txt", "gone.txt", "edited.txt", "inPart.txt", "mine.txt", "both.txt"];
+    const names = [
+      "src/a.txt",
+      "b.txt",
+      "gone.txt",
+      "edited.txt",
+      "inPart.txt",
+      "mine.txt",
+      "both.txt",
+      "some.txt",
+    ];
     for (const name of names) await writeFile(at(name), `${name}\n2\n3\n`);
     run("git init -q; echo data > .gitignore; save One; echo more | tee -a mine.txt >> both.txt");
-    run("git add mine.txt both.txt");
+    run("git add mine.txt both.txt; echo staged >> some.txt; git add some.txt; echo not staged >> some.txt");
+    await chatWrites("some.txt", "some.txt\ntwo\n3\nstaged\nnot staged\n");
     await chatWrites("edited.txt", "changed\n");
     await chatWrites("inPart.txt", "changed\n2\nthree\n");
     await chatWrites("both.txt", "both.txt\ntwo\n3\nmore\n");
@@ -1243,15 +1253,35 @@ describe("in a repository", () => {
       git mv src lib; git mv b.txt c.txt; git rm -q gone.txt; echo new > new.txt; git add new.txt`;
     await runForChat(changes, folder, chatId, command);
     await chatWrites("c.txt", "changed\n");
+    await chatWrites("edited.txt", "changed again\n");
     await list();
     const inPart = { filePath: at("inPart.txt"), decisions: { 0: false, 1: true } };
     await fcs["fcs:writeReviewMergedBatch"](CALLER, { chatId, files: [inPart] });
     await fcs["fcs:revertAll"](CALLER, { chatId });
     expect(run("git status --porcelain").split("\n")).toEqual([
       "M  both.txt",
-      " M inPart.txt",
+      "M  inPart.txt",
       "M  mine.txt",
+      "MM some.txt",
     ]);
+    expect(run("git show :inPart.txt :some.txt")).toBe("inPart.txt\n2\nthree\nsome.txt\n2\n3\nstaged");
+  });
+
+  it("stages no plain text of a file that Git encrypts", async () => {
+    const run = shellIn(folder);
+    await writeFile(at("secret.txt"), "1\n2\n3\n");
+    run(
+      "git init -q; git config filter.crypt.clean 'tr 0-9 a-j'; git config filter.crypt.smudge 'tr a-j 0-9'",
+    );
+    run("echo data > .gitignore; echo 'secret.txt filter=crypt' > .gitattributes; save One");
+    await chatWrites("secret.txt", "4\n2\n5\n");
+    // Git only relies on a file's timestamp if it's older than the index. Otherwise it reads the file.
+    run("sleep 1; git add secret.txt");
+    await list();
+    const inPart = { filePath: at("secret.txt"), decisions: { 0: false, 1: true } };
+    await fcs["fcs:writeReviewMergedBatch"](CALLER, { chatId, files: [inPart] });
+    expect(await readFile(at("secret.txt"), "utf8")).toBe("1\n2\n5\n");
+    expect(run("git show :secret.txt")).toBe("b\nc\nd");
   });
 
   it("tells the former name of a renamed file that stays as it is", async () => {
