@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { mkdir, mkdtemp, readdir, readFile, rename, rm, truncate, utimes, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { lastReplyOf } from "../../../contract";
 import { threadsInPlace } from "../../../tests/support/threadsInPlace";
@@ -372,6 +372,15 @@ describe("documents elsewhere", () => {
       expect(Object.keys(await readVersions(home))).toEqual([expect.stringMatching(/^Ada /)]);
     },
   );
+
+  it.runIf(process.platform === "linux")("takes no address in a web page for a folder", async () => {
+    const letters = await mkdtemp(join(dirname(folder), "letters-"));
+    onTestFinished(() => rm(letters, { recursive: true }));
+    const path = join(letters, "Ada.docx");
+    await writeFile(path, "mine");
+    await overwrite([path], "python3 .vantre/artifacts/make.py", `page.add_fonts("/${letters}")`);
+    expect(await readVersions(letters)).toEqual({});
+  });
 
   it("leaves what a command fetches into another repository out of the review", async () => {
     const readme = join(home, "Website", "README.md");

@@ -49,6 +49,8 @@ export async function readNamedFolders(command: string, projectFolder: string): 
   let folder = projectFolder;
   const at = (name: string) => resolve(folder, inFormOfSystem(fromHome(name.replaceAll("\\\\", "\\"))));
   function take(name: string): void {
+    // Web pages have addresses like "//example.com/fonts". Windows would take that for a folder and search the network.
+    if (name.startsWith("//")) return;
     const path = at(name);
     if (SCRIPT.test(path)) scripts.push(path);
     else if (IS_PATH.test(name)) starts.push(OWN_DOCUMENT.test(path) ? dirname(path) : path);
