@@ -57,6 +57,22 @@ async function typeInto(name: string, words: string): Promise<void> {
   await tab(name).locator("[data-unsaved]").waitFor();
 }
 
+/** Opens the first file, and types before its editor has loaded. */
+async function typeEarly(name: string, words: string): Promise<void> {
+  let load = () => {};
+  const typed = new Promise<void>((resolve) => {
+    load = resolve;
+  });
+  await page.route("**/editorWorkers-*.js", async (route) => {
+    await typed;
+    await route.continue();
+  });
+  await open(name);
+  await page.getByRole("textbox", { name }).and(page.locator(":focus")).waitFor();
+  await page.keyboard.type(words);
+  load();
+}
+
 /** Resolves when the host has this unsaved text. It gets it a second after a change, and large texts later. */
 const hasKept = (text: string) =>
   until(async () => {
@@ -146,18 +162,7 @@ it("brings back unsaved text of any size, also after a kill, and what an earlier
 });
 
 it("takes what is typed while the editor is still loading", async () => {
-  let load = () => {};
-  const typed = new Promise<void>((resolve) => {
-    load = resolve;
-  });
-  await page.route("**/editorWorkers-*.js", async (route) => {
-    await typed;
-    await route.continue();
-  });
-  await open("one.txt");
-  await page.getByRole("textbox", { name: "one.txt" }).and(page.locator(":focus")).waitFor();
-  await page.keyboard.type("My own ");
-  load();
+  await typeEarly("one.txt", "My own ");
   await until(async () => expect(await firstLine()).toBe("My own one.txt"));
   await page.keyboard.type("first ");
   await until(async () => expect(await firstLine()).toBe("My own first one.txt"));
@@ -301,7 +306,7 @@ it("shows and saves a table from Excel in its own encoding, and finds its text",
 it("never writes back bytes that it can't show, nor over a file that it couldn't read", async () => {
   const bytes = Buffer.from("M\x81ller\n", "latin1");
   await writeFile(at("dos.txt"), bytes);
-  await open("dos.txt");
+  await typeEarly("dos.txt", "early");
   await page.getByText("This file isn't plain text in UTF-8.").waitFor();
   await page.keyboard.type("x");
   await page.keyboard.press("Control+s");

@@ -53,6 +53,9 @@ export function useCodeEditor({ element, file, paneId, isReadOnly, isOnScreen }:
     };
   }, [codeEditor, model, file, isOnScreen]);
 
+  // This effect has to stay above the one that types: a file that isn't text would be damaged by saving what was typed.
+  useEffect(() => codeEditor?.updateOptions({ readOnly: isReadOnly }), [codeEditor, isReadOnly]);
+
   // Until the text can be edited, a hidden field takes what the user types.
   const early = useRef<{ file: OpenFile; text: string } | null>(null);
   const isReady = codeEditor !== null && model !== null;
@@ -70,8 +73,8 @@ export function useCodeEditor({ element, file, paneId, isReadOnly, isOnScreen }:
   }, [file, isOnScreen, isReady, element, paneId]);
 
   useEffect(() => {
-    if (!codeEditor || !model || !isOnScreen || !mayTakeFocus(paneId)) return;
-    codeEditor.focus();
+    if (!codeEditor || !model || !isOnScreen) return;
+    if (mayTakeFocus(paneId)) codeEditor.focus();
     if (early.current?.text && early.current.file.model === model)
       codeEditor.trigger("keyboard", "type", { text: early.current.text });
     early.current = null;
@@ -105,6 +108,4 @@ export function useCodeEditor({ element, file, paneId, isReadOnly, isOnScreen }:
       setCodeEditor(null);
     };
   }, [wasNeeded, element, tabs]);
-
-  useEffect(() => codeEditor?.updateOptions({ readOnly: isReadOnly }), [codeEditor, isReadOnly]);
 }
