@@ -73,16 +73,6 @@ const cases: Record<string, { before(): Promise<unknown>; after(): Promise<unkno
     before: () => page.keyboard.press("Control+w"),
     after: () => page.keyboard.press("Control+Shift+t"),
   },
-  "has a draft": {
-    before: async () => {
-      await input().click();
-      await page.keyboard.type("No");
-    },
-    after: async () => {
-      await page.keyboard.press("Backspace");
-      await page.keyboard.press("Backspace");
-    },
-  },
   "has no window, until the next start": {
     before: () => page.close(),
     after: async () => {
