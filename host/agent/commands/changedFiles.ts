@@ -149,6 +149,7 @@ export function createChangedFiles() {
     const inOrder = near.map(([path, stats]) => ({
       path,
       stats,
+      // Named files come first, unless a single one is too large anyway.
       rank: !fits && isNamed(path) ? stats.size - MOST_BYTES : stats.size,
     }));
     for (const { path, stats } of inOrder.sort((a, b) => a.rank - b.rank)) {
