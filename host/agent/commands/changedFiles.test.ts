@@ -167,6 +167,16 @@ it("leaves out a download that would take long to read", async () => {
   expect(await listed()).toEqual(["src/a.js"]);
 });
 
+it("takes back only its own work if it writes over what the user has saved in Vantre meanwhile", async () => {
+  for (const name of ["src/a.js", "src/new.js"])
+    await run("echo 2 > src/b.js", async () => {
+      await changes.writeForUser(at(name), () => writeProjectFile(at(name), "mine\n"));
+      await writeFile(at(name), "by the command\n");
+    });
+  await changes.decide(CHAT, (chat) => revertAll(chat));
+  for (const name of ["src/a.js", "src/new.js"]) expect(await readFile(at(name), "utf8")).toBe("mine\n");
+});
+
 it("leaves out what the user or another command has written meanwhile", async () => {
   sh("git init -q; save One");
   await run("echo 2 > src/a.js", async () => {

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { inPortions } from "../../async/inPortions";
 import { firstUse } from "../../channels/firstUse";
 import { isInside, staysInside } from "../../disk/followLinks";
-import { isWrittenSince } from "../../disk/ownWrites";
+import { followOwnWrites, isWrittenSince } from "../../disk/ownWrites";
 import type { ChangeSource } from "../../fileChanges/chatWrite";
 import { findRoot } from "../../fileChanges/takeUpCommits";
 import type { WorkTree } from "../../system/git/readWorkTree";
@@ -179,8 +179,20 @@ export function createChangedFiles() {
     const listed = await list(folder, root, named, true);
     const old = await readStats(listed.paths);
     const contents = await readContents(folder, old, named);
+    /** Files that were written in Vantre since the command began. What has changed in them after that is its work. */
+    const written = new Set<string>();
+    const endFollowing = followOwnWrites(async (path) => {
+      if (!isInside(path, folder) && !listed.paths.has(path)) return;
+      const stats = (await readStats([path])).get(path);
+      const content = stats && stats.size <= MOST_BYTES && (await readFile(path).catch(() => null));
+      if (!content) return;
+      old.set(path, stats);
+      contents.set(path, { state: toState(stats), content });
+      for (const paths of [listed.paths, written]) paths.add(path);
+    });
 
     return async () => {
+      endFollowing();
       const { paths, workTree, isWhole } = await list(folder, root, named, listed.isWhole);
       const all = new Set([...listed.paths, ...paths]);
       const present = await readStats(all);
@@ -194,7 +206,7 @@ export function createChangedFiles() {
         if (listed.paths.has(path) && state === (was && toState(was))) return false;
         const other = left.get(path);
         const isOfOther = other !== undefined && other.at > beganOnClock && other.is === state;
-        return !isOfOther && !isWrittenSince(beganOnClock, path);
+        return !isOfOther && (written.has(path) || !isWrittenSince(beganOnClock, path));
       }
       const changed = [...all].filter(isOfCommand);
       /** Where Git holds the content of files that were as in the latest commit. */
