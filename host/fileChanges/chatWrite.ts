@@ -128,7 +128,7 @@ export interface CommandWrite {
   /** set if the command has also renamed the file, or its folder */
   renamed?: Rename;
   /** set if the user may have saved the file while the command ran */
-  isMixed?: boolean;
+  mayBeUsers?: boolean;
 }
 
 /**
@@ -162,11 +162,11 @@ export async function noteCommandWrites(chat: ReviewedChat, writes: readonly Com
   const rows = new Map(openRows(chat).map((row) => [row.filePath, row]));
   /** The latest commit, by folder. After a commit, Git is asked each time. */
   const heads = new Map<string, Promise<string | null>>();
-  const note = async ({ filePath, before, mode, renamed, isMixed }: CommandWrite) => {
+  const note = async ({ filePath, before, mode, renamed, mayBeUsers }: CommandWrite) => {
     const present = await readContent(filePath);
     const known = rows.get(filePath);
     if (known && !known.completed) {
-      known.isMixed ||= isMixed;
+      known.mayBeUsers ||= mayBeUsers;
       return hashOf(present) === known.written ? undefined : noteChatWrite(chat, { row: known });
     }
     if (hashOf(present) === (before && hashOfBytes(before))) return;
@@ -178,7 +178,7 @@ export async function noteCommandWrites(chat: ReviewedChat, writes: readonly Com
     const madeFolder = before
       ? undefined
       : await findMadeFolder([...rows.values()], filePath, chat.commandsBegan || undefined);
-    const own: Snapshot = { ...row, renamed, madeFolder, isMixed };
+    const own: Snapshot = { ...row, renamed, madeFolder, mayBeUsers };
     snapshots.rows.push(own);
     await noteChatWrite(chat, { row: own, replaced: known });
   };

@@ -1229,6 +1229,22 @@ describe("in a repository", () => {
     },
   );
 
+  it("leaves a file alone while a merge has conflicts in it, and also when the user has given the merge up", async () => {
+    const run = shellIn(folder);
+    await writeFile(at("a.txt"), "1\n2\n3\n");
+    run("echo data > .gitignore; git init -q; save One");
+    await chatWrites("a.txt", "one\n2\n3\n");
+    run("git stash -q; sed -i s/1/theirs/ a.txt; git commit -qam Two; git stash pop -q || true");
+    const revert = async () => {
+      await list();
+      await fcs["fcs:revertAll"](CALLER, { chatId });
+      return readFile(at("a.txt"), "utf8");
+    };
+    expect(await revert()).toMatch(/^<{7} .*\ntheirs\n(.*\n)*one\n/);
+    run("git checkout -q HEAD -- a.txt");
+    expect(await revert()).toBe("theirs\n2\n3\n");
+  });
+
   it("leaves nothing staged of what it takes back, and all else as it was staged", async () => {
     const run = shellIn(folder);
     await mkdir(at("src"));

@@ -11,7 +11,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import { inEncodingOf } from "../disk/writeFile";
 import { readBaseline, settleDecisions } from "./accepted";
 import { noteOthersLines } from "./othersLines";
-import { type ReviewText, readContent } from "./readContent";
+import { holdsConflict, type ReviewText, readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat, readHashes } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
@@ -109,6 +109,8 @@ export async function moveToBaseline(
   if (hash === row.written) return;
   await settleDecisions(chat, row);
   let changes = findChanges(row, hash, hashOf(await readBaseline(chat, row)));
+  // While a merge has conflicts, the file holds both versions. Only the settled text tells what is left of the chat's.
+  if (changes !== "none" && holdsConflict(current)) return;
   const canBeThere = changes !== "none" || (row.away !== undefined && row.own);
   let merged = canBeThere ? await addToBaseline(chat, row, current) : null;
   // If taking the chat's changes out of the file leaves it as it is, they aren't there.

@@ -94,3 +94,7 @@ export async function readHash(filePath: string): Promise<string | null> {
   if (stamp) hashes.set(filePath, { stamp, hash });
   return hash;
 }
+
+/** Whether the text shows a merge's conflicts, as Git writes them. */
+export const holdsConflict = (content: { text: string } | null): boolean =>
+  /^<{7} /m.test(content?.text ?? "");

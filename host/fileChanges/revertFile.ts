@@ -7,7 +7,7 @@ import { isAcceptedInPart, noteOutcome, readAccepted, readBaseline } from "./acc
 import { backwards, movedPath } from "./createRenames";
 import { noteOthersWork } from "./noteWork";
 import { losesOthersLines } from "./othersLines";
-import { type Content, readContent } from "./readContent";
+import { type Content, holdsConflict, readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { carryOut, noteWrite, saveNotes } from "./writeNoted";
@@ -36,6 +36,7 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
   // file too. `noteOthersWork` adds their changes to the baseline, so that the revert keeps them.
   await noteOthersWork(chat, row);
   const current = await readUntouched(chat, row);
+  if (holdsConflict(current)) return leftMixed(row);
   let text = await readAccepted(chat, row).catch(() => {
     throw new Error(`The stored text of ${filePath} is gone.`);
   });
@@ -49,7 +50,7 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
   if (current) await snapshots.keep(row.snapshotId, "reverted", filePath);
   let keptVersion: string | undefined;
   // Once the user has worked on a letter, each version of it can be one that they saved while a command ran.
-  const isOfUser = current && !current.isExact && (row.isMixed || (await versionsOf(filePath)).length > 0);
+  const isOfUser = current && !current.isExact && (row.mayBeUsers || (await versionsOf(filePath)).length > 0);
   if (current && (row.othersVersion || isOfUser)) {
     const [version, { mtimeMs }] = await Promise.all([
       snapshots.read(row.snapshotId, "reverted"),

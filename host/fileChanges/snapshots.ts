@@ -51,6 +51,8 @@ export interface Snapshot {
   own?: Pick<Snapshot, "baselineExisted">;
   /** the file changed while a command of the chat was running, so a revert may also remove somebody else's changes */
   isMixed?: boolean;
+  /** the user may have saved the file while a command ran, so a revert keeps this version beside it, unless it's text */
+  mayBeUsers?: boolean;
   /** lines that somebody else has written, set if they're among those of the chat; no revert removes them */
   othersLines?: string[];
   /**

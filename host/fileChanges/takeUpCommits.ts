@@ -4,7 +4,7 @@ import { firstUse } from "../channels/firstUse";
 import { pathInGit } from "../system/git/pathInGit";
 import { readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
 import { addToBaseline, noteOthersWork } from "./noteWork";
-import { readContent, reviewTextOf } from "./readContent";
+import { holdsConflict, readContent, reviewTextOf } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
@@ -116,9 +116,6 @@ export async function takeUpCommits(chat: ReviewedChat): Promise<void> {
   await chat.snapshots.save();
   if (isNews) chat.changed();
 }
-
-/** Whether the text shows a merge's conflicts, as Git writes them. */
-const holdsConflict = (content: { text: string } | null): boolean => /^<{7} /m.test(content?.text ?? "");
 
 /** Marks the committed changes in one file as accepted. Returns whether the review now shows something else. */
 async function takeUp(

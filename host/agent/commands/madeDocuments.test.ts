@@ -298,7 +298,7 @@ it("lets a slow command's changes to pictures, texts and letters be taken back",
   vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 10_000 });
   onTestFinished(() => void vi.useRealTimers());
   await end();
-  await fileChanges.decide(CHAT, (chat) => revertAll(chat));
+  await fileChanges.decide(CHAT, (chat) => revertAll(chat, true));
   const texts = await Promise.all(Object.keys(files).map((name) => readFile(join(documents, name), "utf8")));
   expect(texts).toEqual(["\0PNG", "Snow", "\0Dear Ada", "\0changed"]);
 });

@@ -194,7 +194,7 @@ export async function openMadeDocuments(
         // Elsewhere, the user can have downloaded a new file meanwhile, or the command has updated another repository.
         return isInside(filePath, folder) || isNamed(filePath) || (before && documents.has(file));
       });
-      const noted = reviewed.map((file) => ({ ...file, isMixed: saved.has(file) || undefined }));
+      const noted = reviewed.map((file) => ({ ...file, mayBeUsers: saved.has(file) || undefined }));
       if (chatId)
         await fileChanges
           .noteCommandWrites(chatId, source === "command" ? noted : [], findMoved(), source)
