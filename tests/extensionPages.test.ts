@@ -108,6 +108,11 @@ it("adds a server in the dialog, whose tool, resource and prompt then serve in a
   await page.getByRole("dialog", { name: "Add MCP Server (2/2)" }).waitFor();
   await page.keyboard.press("Enter");
   for (const name of Object.keys(pasted)) await page.getByRole("group", { name }).waitFor();
+  // After the next start, a notice about them would lie over the settings.
+  await page.evaluate(async () => {
+    for (const { name, scope } of Object.values(await window.mcpAPI.getServers()))
+      if (["one", "two"].includes(name)) await window.mcpAPI.removeServer(name, scope as "local");
+  });
   await closeSettings();
 });
 
