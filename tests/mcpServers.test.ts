@@ -257,7 +257,7 @@ it("shows each bad server's own error while the others and the run go on", async
 it("tells the user once of a server that doesn't start", async () => {
   const notices = () =>
     testbed.client.events("host:notice").filter(({ about }) => about?.endsWith("missing"));
-  await add("missing", { command: "no-such-program" });
+  await request("mcp:add-server", "missing", { command: "no-such-program" }, "user");
   await becomes("missing", { status: "error" });
   await callTools(testbed, [["mcp_server_status", {}]]);
   // The user has asked for it and saw how that ended.
@@ -268,8 +268,13 @@ it("tells the user once of a server that doesn't start", async () => {
   await vi.waitFor(() => expect(notices().at(-1)?.text).toContain("“missing”"));
   const { length } = notices();
   await callTools(testbed, [["mcp_server_status", {}]]);
+  // The server starts anew for another project.
+  await mkdir(inProject("other"));
+  await request("window:save-project", inProject("other"));
+  await becomes("missing", { status: "error" });
+  await request("window:save-project", testbed.project.path);
   expect(notices()).toHaveLength(length);
-  await request("mcp:update-server", "missing", referenceConfig, "local");
+  await request("mcp:update-server", "missing", referenceConfig, "user");
   await vi.waitFor(() => expect(notices().at(-1)).toMatchObject({ text: "" }));
 });
 

@@ -48,6 +48,8 @@ export async function openMcp(needs: McpNeeds) {
   const { ownerKey, serverIdOf } = store;
   /** The servers of each open project. The key is the project's id, or "" for windows without a project. */
   const running = new Map<string, ProjectServers>();
+  // All projects share this, since a server that doesn't start fails again whenever a window shows another project.
+  const toldFailures = new Set<string>();
   const usedByAgents = new Map<string, NodeJS.Timeout>();
   let isClosed = false;
 
@@ -66,6 +68,7 @@ export async function openMcp(needs: McpNeeds) {
         openSignIn: (address) => openPrivately(address, join(dataDir, "browser"), "sign-in"),
         localServers,
         allowedDirectories: async (one) => (await projectGrants.load(one)).allowedDirectories,
+        toldFailures,
         tell: tellProject(windows, projects, project?.folder ?? null),
       });
     running.set(keyOf(project), servers);

@@ -17,6 +17,8 @@ export interface ProjectServerNeeds {
   localServers: LocalServers;
   /** the project's own folder, and those that the user allowed in addition */
   allowedDirectories(project: Project): Promise<string[]>;
+  /** the `ownerKey` of each server that the user knows not to run, in any project */
+  toldFailures: Set<string>;
   /** sends an event to the Vantre windows that show the project; returns false if there are none */
   tell<C extends EventChannel>(channel: C, ...args: Parameters<Events[C]>): boolean;
 }
@@ -45,8 +47,6 @@ export class ProjectServers {
   fileFault = "";
   /** whether the windows show a notice about servers that wait for the user's approval */
   private showsNews = false;
-  /** the servers that the user knows not to run */
-  private readonly toldFailures = new Set<Connection>();
   private readonly toldLists = new Map<string, string>();
   private isClosed = false;
   /** the project's folder when the servers were started; it may be renamed while they run */
@@ -165,16 +165,18 @@ export class ProjectServers {
   /** Notifies the user of a server that doesn't start: once, until it has worked or its configuration was changed. */
   private tellOfFailure(connection: Connection): void {
     const { entry, isLost, isWantedByUser } = connection;
+    const { store, toldFailures, tell } = this.needs;
     // A lost server is started again when it's needed next.
-    if (isLost || this.toldFailures.has(connection)) return;
+    if (isLost || toldFailures.has(store.ownerKey(entry))) return;
     const text = hostText("mcpServerFailed", { name: entry.name });
-    if (isWantedByUser || this.needs.tell("host:notice", { text, about: failureOf(entry) }))
-      this.toldFailures.add(connection);
+    if (isWantedByUser || tell("host:notice", { text, about: failureOf(entry) }))
+      toldFailures.add(store.ownerKey(entry));
   }
 
-  private forgetFailure(connection: Connection): void {
-    if (this.toldFailures.delete(connection))
-      this.needs.tell("host:notice", { text: "", about: failureOf(connection.entry) });
+  private forgetFailure({ entry }: Connection): void {
+    const { store, toldFailures, tell } = this.needs;
+    if (toldFailures.delete(store.ownerKey(entry)))
+      tell("host:notice", { text: "", about: failureOf(entry) });
   }
 
   private tellOfLists(): void {
