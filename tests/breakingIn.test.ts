@@ -222,7 +222,7 @@ it("leaves the user's own line alone, whether an edit is denied or reverted", as
   await page.getByRole("button", { name: "Revert 1 file" }).click();
   await page.getByTestId("review-changes").getByText("Changes reverted").waitFor();
   expect(await onDisk("a.txt")).toBe(`${BEFORE}mine\nmore\n`);
-  await page.getByTitle("Put back a.txt").click();
+  await page.getByTitle("Put back changes: a.txt").click();
   await vi.waitFor(async () => expect(await onDisk("a.txt")).toBe(`${EDITED}mine\nmore\n`));
   // The host's notes on a turn's calls go once the reply is stored.
   const chats = await readdir(at(".vantre/chats"), { recursive: true });
