@@ -134,6 +134,15 @@ it.each([
   expect(sh("cat secret public 2>/dev/null || true; cat lib/mine.js")).toBe("1\nmine");
 });
 
+it("gives back what the user hadn't committed when a command throws it away and makes a commit", async () => {
+  sh("git init -q; save One; echo mine >> src/b.js; echo mine >> src/a.js");
+  await run("echo 2 >> src/b.js");
+  await run("git checkout -q src/b.js && git commit -qam Two");
+  expect(await listed()).toEqual(["src/b.js"]);
+  await revert();
+  expect(sh("tail -n 1 src/b.js; git status --porcelain")).toBe("mine\n M src/b.js");
+});
+
 it("leaves what the user has put away to them when a command brings it back", async () => {
   sh("git init -q; save One; echo mine > src/b.js; git stash -q");
   await run("git stash pop -q");

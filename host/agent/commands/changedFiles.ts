@@ -35,6 +35,8 @@ export interface ChangedFile {
   /** the content before the command; null if there was no file */
   before: Buffer | null;
   mode?: number;
+  /** whether the command itself has made the change, as far as is known */
+  isItsWork: boolean;
 }
 
 export interface CommandChanges {
@@ -191,6 +193,27 @@ export function createChangedFiles() {
       for (const paths of [listed.paths, written]) paths.add(path);
     });
 
+    /**
+     * Finds files whose uncommitted changes the command has thrown away before it made a commit, for example with
+     * `git checkout FILE && git commit`. They're then as they were in the latest commit before.
+     */
+    async function findDiscarded(paths: string[], present: ReadonlyMap<string, Stats>, workTree?: WorkTree) {
+      const discarded = new Set<string>();
+      if (!root || !workTree || workTree.stashes !== listed.workTree?.stashes) return discarded;
+      const earlier = new Map(
+        paths.flatMap((path) => {
+          const file = listed.workTree?.changed.get(path);
+          return file && present.has(path) && !workTree.changed.has(path) ? [[path, file]] : [];
+        }),
+      );
+      const committed = await (await git()).readCheckedOut(root, [...earlier.values()]).catch(() => null);
+      for (const [path, file] of earlier) {
+        const content = await readFile(path).catch(() => null);
+        if (content && committed?.get(file)?.equals(content)) discarded.add(path);
+      }
+      return discarded;
+    }
+
     return async () => {
       endFollowing();
       const { paths, workTree, isWhole } = await list(folder, root, named, listed.isWhole);
@@ -230,6 +253,8 @@ export function createChangedFiles() {
         root && source === "command" && inGit.size > 0
           ? await (await git()).readCheckedOut(root, [...inGit.values()]).catch(() => null)
           : null;
+      const discarded =
+        source === "git" ? await findDiscarded(changed, present, workTree) : new Set<string>();
       const sizeBefore = (path: string) => {
         const file = inGit.get(path);
         return file ? committed?.get(file)?.length : old.get(path)?.size;
@@ -250,6 +275,7 @@ export function createChangedFiles() {
           is: is && toState(is),
           before,
           mode: was?.mode ?? file?.mode,
+          isItsWork: source === "command" || discarded.has(filePath),
         };
       });
       return { files, source };

@@ -189,6 +189,7 @@ export async function openMadeDocuments(
       );
       const reviewed = files.filter((file) => {
         const { filePath, before } = file;
+        if (!file.isItsWork) return false;
         // A slow program writes one picture or letter after another, which looks as if the user had saved each.
         if (saved.has(file) && !isKindNamed(filePath)) return false;
         // Elsewhere, the user can have downloaded a new file meanwhile, or the command has updated another repository.
@@ -197,7 +198,7 @@ export async function openMadeDocuments(
       const noted = reviewed.map((file) => ({ ...file, mayBeUsers: saved.has(file) || undefined }));
       if (chatId)
         await fileChanges
-          .noteCommandWrites(chatId, source === "command" ? noted : [], findMoved(), source)
+          .noteCommandWrites(chatId, noted, findMoved(), source)
           .catch((error: Error) => tellUser(error.message));
       const nameOf = (path: string) => (isInside(path, folder) ? relative(folder, path) : path);
       const list = (paths: string[]) =>

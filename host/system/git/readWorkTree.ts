@@ -15,6 +15,8 @@ export interface CommittedFile {
 export interface WorkTree {
   /** Something else after each commit, checkout, stash or merge with conflicts. */
   version: string;
+  /** how often something was put away with `git stash` */
+  stashes: number;
   /** All files that aren't as in the latest commit, by their absolute path. A file that isn't in it has null. */
   changed: Map<string, CommittedFile | null>;
 }
@@ -44,10 +46,12 @@ export async function readWorkTree(
   if (entries.length > most) return undefined;
   const changed: WorkTree["changed"] = new Map();
   const version = new Set<string>();
+  let stashes = 0;
   for (const entry of entries) {
     const [kind, , , inHead, , inFolder, object] = entry.split(" ", 7);
     if (/^# (branch\.oid|stash)/.test(entry)) version.add(entry);
-    else if (kind === "u") version.add("conflicts");
+    if (entry.startsWith("# stash ")) stashes = Number(entry.slice("# stash ".length));
+    if (kind === "u") version.add("conflicts");
     // A file that `git rm --cached` has taken out of Git is listed twice, first with its committed content.
     else if (kind === "?" && !entry.endsWith("/")) {
       const path = join(root, entry.slice(2));
@@ -58,7 +62,7 @@ export async function readWorkTree(
       changed.set(join(root, path), NO_OBJECT.test(object) ? null : { object, path, mode });
     }
   }
-  return { version: [...version].join(), changed };
+  return { version: [...version].join(), stashes, changed };
 }
 
 /**
