@@ -156,6 +156,8 @@ interface WriteFollower {
    * there was no file.
    */
   rewritten?(file: ChatFile, before?: Stats): void;
+  /** Called before the user or a chat's tool writes these files. `writers` are the reviews of that chat. */
+  othersWrite?(paths: ReadonlySet<string>, writers: readonly string[]): Promise<void>;
 }
 
 interface ChatFile {
@@ -372,6 +374,7 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
         }).catch(() => {});
       }
     };
+    for (const follower of followers) await follower.othersWrite?.(paths, writers).catch(() => {});
     await forChatsAtWork(noteWorkBesideCommand);
     const result = await write();
     await forChatsAtWork(moveToBaseline);

@@ -176,6 +176,21 @@ it("leaves out a download that would take long to read", async () => {
   expect(await listed()).toEqual(["src/a.js"]);
 });
 
+it("takes back its own work also where the user has saved a line in Vantre before it has ended", async () => {
+  sh("git init -q; save One; echo '// mine' >> src/b.js");
+  await run(FOLLOW, async () => {
+    for (const name of ["src/a.js", "src/b.js"]) {
+      const text = `${await readFile(at(name), "utf8")}// more\n`;
+      await changes.writeForUser(at(name), () => writeProjectFile(at(name), text));
+    }
+  });
+  expect(await listed()).toEqual(["src/a.js", "src/b.js", "src/old.js"]);
+  await revert();
+  expect(sh("cat src/a.js src/b.js")).toBe(
+    'import "./old.js";\n// more\nimport "./old.js";\n// mine\n// more',
+  );
+});
+
 it("takes back only its own work if it writes over what the user has saved in Vantre meanwhile", async () => {
   for (const name of ["src/a.js", "src/new.js"])
     await run("echo 2 > src/b.js", async () => {

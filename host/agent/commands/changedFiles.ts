@@ -44,6 +44,16 @@ export interface CommandChanges {
   source: ChangeSource;
 }
 
+export interface WatchedCommand {
+  /**
+   * Finds what the command has changed so far, since it began or the file was last written in Vantre. With `only`, looks
+   * at no other files.
+   */
+  findChanges(only?: ReadonlySet<string>): Promise<CommandChanges>;
+  /** Call this when the command has ended. */
+  endFollowing(): void;
+}
+
 /** Folders that are left out in a repository, even if they lack their line in `.gitignore`. */
 const LEFT_OUT = [".vantre", "node_modules", "venv", ".venv", "__pycache__"];
 /**
@@ -171,11 +181,8 @@ export function createChangedFiles() {
     return read;
   }
 
-  /**
-   * Call this before a command starts, and the returned function when it has ended. `folder` is the project's, with all
-   * links followed.
-   */
-  return async (folder: string, named: NamedFolders): Promise<() => Promise<CommandChanges>> => {
+  /** Call this before a command starts. `folder` is the project's, with all links followed. */
+  return async (folder: string, named: NamedFolders): Promise<WatchedCommand> => {
     const [began, beganOnClock] = [Date.now(), performance.now()];
     const root = await findRoot(join(folder, "any"));
     const listed = await list(folder, root, named, true);
@@ -214,8 +221,7 @@ export function createChangedFiles() {
       return discarded;
     }
 
-    return async () => {
-      endFollowing();
+    async function findChanges(only?: ReadonlySet<string>): Promise<CommandChanges> {
       const { paths, workTree, isWhole } = await list(folder, root, named, listed.isWhole);
       const all = new Set([...listed.paths, ...paths]);
       const present = await readStats(all);
@@ -231,7 +237,7 @@ export function createChangedFiles() {
         const isOfOther = other !== undefined && other.at > beganOnClock && other.is === state;
         return !isOfOther && (written.has(path) || !isWrittenSince(beganOnClock, path));
       }
-      const changed = [...all].filter(isOfCommand);
+      const changed = [...all].filter((path) => (!only || only.has(path)) && isOfCommand(path));
       /** Where Git holds the content of files that were as in the latest commit. */
       const inGit = new Map(
         changed.flatMap((path) => {
@@ -279,6 +285,7 @@ export function createChangedFiles() {
         };
       });
       return { files, source };
-    };
+    }
+    return { findChanges, endFollowing };
   };
 }

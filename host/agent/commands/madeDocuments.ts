@@ -105,7 +105,12 @@ export async function openMadeDocuments(
     return !states.has(state) && !isOld;
   }
 
+  /** For each running command, notes what it has changed in files that somebody else is about to write. */
+  const running = new Set<(paths: ReadonlySet<string>, writers: readonly string[]) => Promise<void>>();
   fileChanges.followWrites({
+    async othersWrite(paths, writers) {
+      for (const noteSoFar of running) await noteSoFar(paths, writers);
+    },
     rewritten({ chatId, filePath }, before) {
       if (!filePath.includes(MADE_HERE) && !OWN_DOCUMENT.test(filePath)) return;
       // An edit leaves the rest of the document as it was, so what the user has written there is still theirs.
@@ -124,7 +129,15 @@ export async function openMadeDocuments(
     const findMoved = watchMoves(command, folder);
     const named = await readNamedFolders(command, folder);
     const { isNamed, isKindNamed } = named;
-    const findChanges = await watchFiles(folder, named);
+    const { findChanges, endFollowing } = await watchFiles(folder, named);
+    /** Otherwise the command's changes would pass for those of the user or the other chat. */
+    async function noteSoFar(paths: ReadonlySet<string>, writers: readonly string[]): Promise<void> {
+      if (!chatId || writers.includes(chatId) || ![...paths].some((path) => isInside(path, folder))) return;
+      const { files } = await findChanges(paths);
+      const own = files.filter(({ isItsWork }) => isItsWork);
+      if (own.length > 0) await fileChanges.noteCommandWrites(chatId, own, [], "unknown");
+    }
+    running.add(noteSoFar);
 
     /** Keeps what the user or another chat has written. Returns the version's path if there is anything to keep. */
     async function keepOthers({ filePath, was, is, before }: ChangedFile, isSaved: boolean) {
@@ -157,6 +170,8 @@ export async function openMadeDocuments(
     const began = Date.now();
     return async () => {
       const tookLong = Date.now() - began > MOMENT_MS;
+      running.delete(noteSoFar);
+      endFollowing();
       const { files, source } = await findChanges();
       const dates = files.flatMap(({ is }) => (is ? dateOf(is) : []));
       const isAlone = (is: State) =>
