@@ -70,6 +70,8 @@ it("brings all that a user has set up for a project into its new folder, but not
   await request("store:set", "recentProjects", [{ path: at("app"), lastOpened: 1 }]);
   await request("window:clear-project");
   const id = await request("terminal:create", "sh", [], { cwd: at("app"), projectPath: at("app") });
+  // The shell enters the folder only when it has started.
+  await expect.poll(() => bed.client.events("terminal:data"), { timeout: 30_000 }).not.toEqual([]);
   await rename(at("app"), at("renamed"));
   expect(await request("terminal:close-missing-projects")).toEqual([]);
   expect(await request("terminal:list")).toMatchObject([{ id, projectPath: at("renamed") }]);
