@@ -5,6 +5,8 @@ import { isInside } from "../disk/followLinks";
 export interface Rename {
   from: string;
   to: string;
+  /** when a chat's command or its review has renamed this; set if it can be a folder */
+  at?: number;
 }
 
 export const backwards = ({ from, to }: Rename): Rename => ({ from: to, to: from });
@@ -22,6 +24,7 @@ export function joinRenames(earlier: Rename | undefined, next: Rename, path: str
   const joined = {
     from: isSame ? earlier.from : movedPath(path, backwards(earlier)),
     to: isSame ? next.to : movedPath(path, next),
+    at: isSame ? earlier.at : undefined,
   };
   return joined.from === joined.to ? undefined : joined;
 }

@@ -19,6 +19,7 @@ import {
   type AcceptedMap,
   type DeletedSnapshotRow,
   describeReview,
+  hostText,
   lastReplyOf,
   type ReviewSnapshotEntry,
 } from "../../contract";
@@ -47,7 +48,7 @@ let changes: FileChanges;
 let fcs: ReturnType<typeof fileChangesChannels>["requests"];
 let events: string[];
 
-function start(): void {
+function start(reportDamage: (text: string) => void = console.error): void {
   const windows = new Windows();
   const seen: string[] = [];
   events = seen;
@@ -59,7 +60,7 @@ function start(): void {
     dataDir: join(folder, "data"),
     windows,
     threads: threadsInPlace,
-    reportDamage: console.error,
+    reportDamage,
   });
   const chats = {
     folder: () => ({ path: join(folder, "chat") }) as ChatFolder,
@@ -911,6 +912,36 @@ it("gives files and folders that a command has renamed their old names, whether 
   await fcs["fcs:clearCompleted"](CALLER, { chatId });
   await fcs["fcs:revertAll"](CALLER, { chatId });
   expect(await textFiles()).toEqual(present);
+});
+
+it("moves no document away from the user when a later reply is reverted, and tells what goes back unlisted", async () => {
+  const told: string[] = [];
+  start((text) => told.push(text));
+  const old = [".vantre/artifacts/a.txt", "Drafts/b.txt", "Letters/c.txt", "d.txt"];
+  for (const name of old) {
+    await mkdir(dirname(at(name)), { recursive: true });
+    await writeFile(at(name), "1\n");
+  }
+  await mkdir(at("Parents"));
+  await commandMoves(".vantre/artifacts/a.txt", "Parents/a.txt");
+  await commandMoves("Drafts", "Parents/Drafts");
+  await commandMoves("Letters", "Parents/Letters");
+  changes.beginReply(chatId);
+  await writeFile(at("Parents/Letters/mine.txt"), "mine\n");
+  await chatWrites("d.txt", "2\n");
+  expect(await list()).toMatchObject([{ filePath: at("d.txt") }]);
+  await fcs["fcs:revertAll"](CALLER, { chatId });
+  expect(await textFiles()).toEqual([
+    "Drafts/b.txt",
+    "Parents/Letters/c.txt",
+    "Parents/Letters/mine.txt",
+    "Parents/a.txt",
+    "d.txt",
+  ]);
+  expect(told).toEqual([
+    hostText("folderStays", { folder: at("Parents/Letters"), name: "mine.txt" }),
+    hostText("movedBack", { paths: at("Drafts") }),
+  ]);
 });
 
 it("gives a folder its old name also if a command has then renamed one of its files", async () => {

@@ -11,12 +11,13 @@ import { randomUUID } from "node:crypto";
 import { existsSync, type Stats } from "node:fs";
 import { mkdir, readdir, readFile, stat } from "node:fs/promises";
 import { basename, dirname, join, resolve } from "node:path";
-import type { NameNews, ReviewNews } from "../../contract";
+import { hostText, type NameNews, type ReviewNews } from "../../contract";
 import { letOthersRun } from "../async/createPause";
 import { createQueues } from "../async/inOrder";
 import { inPortions } from "../async/inPortions";
 import { isFileName } from "../chats/chatFolder";
 import { renameIn } from "../chats/movedProjects";
+import { MADE_HERE, OWN_DOCUMENT } from "../disk/documents";
 import { renameEntry } from "../disk/editTree";
 import { followLinks, isInside } from "../disk/followLinks";
 import { ignoreMissing } from "../storage/ignoreMissing";
@@ -54,7 +55,7 @@ import {
   noteWorkDuringCommand,
 } from "./noteWork";
 import { noticeChanges } from "./noticeChanges";
-import { readContent } from "./readContent";
+import { readContent, readHash } from "./readContent";
 import { isChanged } from "./revertFile";
 import { hashOf, openRows, type ReviewedChat, readHashes } from "./reviewedChat";
 import { listOf, openSnapshots, type Snapshot } from "./snapshots";
@@ -182,6 +183,8 @@ interface Options {
 
 /** Changes within this time are reported together, so that windows request the new list only once. */
 const GATHER_MS = 100;
+/** So many paths fit into a notice. */
+const MOST_NAMED = 5;
 const REST_MS = 7 * 24 * 60 * 60 * 1000;
 
 async function forgetSettled(chat: ReviewedChat): Promise<void> {
@@ -213,6 +216,18 @@ async function moveRows(
   snapshots.moveNews(moved);
   await snapshots.save();
   changed();
+}
+
+/** Returns a document in the folder that somebody has put there or changed since `time`. Those in `own` don't count. */
+async function findLater(
+  folder: string,
+  time: number,
+  own: ReadonlySet<string>,
+): Promise<string | undefined> {
+  const names = await readdir(folder).catch(() => []);
+  const others = names.filter((name) => OWN_DOCUMENT.test(name) && !own.has(join(folder, name)));
+  const stats = await inPortions(others, (name) => stat(join(folder, name)).catch(() => undefined));
+  return others.find((_, index) => (stats[index]?.ctimeMs ?? 0) > time);
 }
 
 /** Follows links, so that a file with several names has only one snapshot. */
@@ -410,7 +425,7 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
     writes: readonly CommandWrite[],
   ): Promise<Rename[]> {
     const known = await Promise.all(
-      moved.map(async ({ from, to }) => ({ from: await nameOf(from), to: await nameOf(to) })),
+      moved.map(async ({ from, to }) => ({ from: await nameOf(from), to: await nameOf(to), at: Date.now() })),
     );
     if (known.length) await followRenames(known, "chat");
     const isKnown = ({ filePath }: CommandWrite) =>
@@ -425,10 +440,14 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
   /**
    * Call this after the user has reverted files or undone that. `before` are the snapshots that were reverted earlier.
    * If a command of the chat has renamed a file, a revert gives it its old name, and the undo the new one. A renamed
-   * folder gets its old name once none of the chat's changes are left in it. Returns what was renamed.
+   * folder gets its old name once none of the chat's changes are left in it, unless the user has worked there since. The
+   * user is told of files whose content the chat hasn't changed, since the review doesn't list these. Returns what was
+   * renamed.
    */
   async function renameReverted(id: string, before: ReadonlySet<Snapshot>): Promise<Rename[]> {
     const renamed: Rename[] = [];
+    const unlisted: string[] = [];
+    const notices = new Set<string>();
     const lengthOf = (row: Snapshot) => row.renamed?.from.length ?? 0;
     await withReview(id, async (chat) => {
       // Folders come before the files in them. If a file came first, its folder would be made again, and the renamed
@@ -438,16 +457,30 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
         if (before.has(row) === isReverted) continue;
         if (!row.renamed) continue;
         const { from, to } = isReverted ? backwards(row.renamed) : row.renamed;
+        // Documents that an agent has brought out of this hidden folder stay where the user finds them.
+        if (isReverted && to.includes(MADE_HERE) && !from.includes(MADE_HERE)) continue;
         const present = renamed.reduce(movedPath, from);
         // Since then, the file may have been deleted or renamed again.
         if (!isInside(row.filePath, from) || !existsSync(present)) continue;
         const others = openRows(chat).filter(({ filePath }) => isInside(filePath, from));
         const areChanged = await Promise.all(others.map((other) => isChanged(chat, other)));
         if (isReverted && areChanged.includes(true)) continue;
+        if (present === to) continue;
+        const own = new Set(chat.snapshots.rows.map(({ filePath }) => renamed.reduce(movedPath, filePath)));
+        const name = isReverted && row.renamed.at && (await findLater(present, row.renamed.at, own));
+        if (name) {
+          notices.add(hostText("folderStays", { folder: present, name }));
+          continue;
+        }
         await mkdir(dirname(to), { recursive: true });
         if (!(await renameEntry(present, to))) continue;
-        renamed.push({ from: present, to });
+        renamed.push({ from: present, to, at: Date.now() });
+        const taken = await readHash(chat.snapshots.pathOf(row.snapshotId, "reverted"));
+        if (isReverted && taken === hashOf(await readBaseline(chat, row))) unlisted.push(to);
       }
+      const paths = unlisted.slice(0, MOST_NAMED).join(", ") + (unlisted.length > MOST_NAMED ? ", …" : "");
+      if (paths) notices.add(hostText("movedBack", { paths }));
+      for (const notice of notices) chat.tellUser(notice);
     });
     if (renamed.length) await followRenames(renamed, "chat");
     return renamed;

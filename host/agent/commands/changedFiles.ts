@@ -3,6 +3,7 @@ import { lstat, opendir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { inPortions } from "../../async/inPortions";
 import { firstUse } from "../../channels/firstUse";
+import { MADE_HERE } from "../../disk/documents";
 import { isInside, staysInside } from "../../disk/followLinks";
 import { followOwnWrites, isWrittenSince } from "../../disk/ownWrites";
 import type { ChangeSource } from "../../fileChanges/chatWrite";
@@ -11,9 +12,6 @@ import type { WorkTree } from "../../system/git/readWorkTree";
 import { isNoDocument, type NamedFolders } from "./namedFolders";
 
 const git = firstUse(() => import("../../system/git/readWorkTree"));
-
-/** Agents put the documents here that they make. All files in this folder are watched. */
-export const MADE_HERE = join(".vantre", "artifacts");
 
 /**
  * The date and size of a file, for example "1777646400000 5120". This is enough to recognize a document that an agent

@@ -2,6 +2,7 @@ import { statSync } from "node:fs";
 import { basename, dirname, join, parse, relative, sep } from "node:path";
 import { hostText } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
+import { MADE_HERE, OWN_DOCUMENT } from "../../disk/documents";
 import { followLinks, isInside } from "../../disk/followLinks";
 import { keepVersion, versionsOf } from "../../disk/keepVersion";
 import type { FileChanges } from "../../fileChanges/fileChanges";
@@ -9,9 +10,9 @@ import { findRoot } from "../../fileChanges/takeUpCommits";
 import { createSaver } from "../../storage/createSaver";
 import type { Project } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
-import { type ChangedFile, createChangedFiles, MADE_HERE, type State, toState } from "./changedFiles";
+import { type ChangedFile, createChangedFiles, type State, toState } from "./changedFiles";
 import { watchMoves } from "./movedFiles";
-import { OWN_DOCUMENT, readNamedFolders } from "./namedFolders";
+import { readNamedFolders } from "./namedFolders";
 
 /**
  * Agents change files with commands, and not only with their own tools. What a command has changed comes under review,

@@ -1,14 +1,13 @@
 import { readdir, readFile } from "node:fs/promises";
 import { homedir, tmpdir } from "node:os";
 import { dirname, extname, join, parse, resolve } from "node:path";
+import { OWN_DOCUMENT } from "../../disk/documents";
 import { followLinks, isInside } from "../../disk/followLinks";
 import { fromHome } from "../../disk/fromHome";
 import { EARLIER_VERSIONS } from "../../disk/keepVersion";
 import { inFormOfSystem } from "../../disk/writtenPath";
 import { skimCommand } from "./skimCommand";
 
-/** The user's own documents. They can lie anywhere. */
-export const OWN_DOCUMENT = /\.(docx?|docm|odt|rtf|xlsx?|xlsm|ods|csv|tsv|pptx?|odp|pdf|md|txt|html?)$/i;
 /** Matches scripts, the packages that they install, and what office programs put beside an open document. */
 const NO_DOCUMENT = /^([.~]|(node_modules|venv|__pycache__)$)/;
 /** Whether a file or folder of this name is none of the user's, or only holds such files. */

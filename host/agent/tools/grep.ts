@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
+import { MADE_HERE } from "../../disk/documents";
 import type { Threads } from "../../threads/threads";
 import { fileFilter } from "./fileFilter";
 import { checkPlaces, findText } from "./findLines";
@@ -11,11 +12,6 @@ const MOST_MATCHES = 300;
 const LONGEST_LINE = 400;
 
 const MOST_NAMED = 10;
-/**
- * The folder with documents that chats have made. It's hidden, so ripgrep only searches it if its path is among the
- * arguments.
- */
-const MADE_HERE = join(".vantre", "artifacts");
 
 export const createGrep = (threads: Threads): Tool => {
   const searchDocuments = createDocumentSearch(threads);
@@ -46,6 +42,7 @@ export const createGrep = (threads: Threads): Tool => {
     async prepare(input, context) {
       const { pattern, path = ".", glob, ignore_case, files_only, context: around = 0, limit } = input;
       const named: string[] = [path].flat().map(context.paths.resolve);
+      // This folder is hidden, so ripgrep only searches it if its path is among the arguments.
       const madeHere = join(context.project.folder, MADE_HERE);
       const places =
         named.includes(context.project.folder) && existsSync(madeHere) ? [...named, madeHere] : named;
