@@ -79,6 +79,16 @@ function areAtOdds(own: Change, other: Change): boolean {
 }
 
 /**
+ * Whether the merged text ends with a line break. If either side has added or removed the one at the end of `written`,
+ * this stays so. An empty side has no last line, and doesn't count.
+ */
+function endsWithBreak(written: string, sides: readonly string[]): boolean {
+  const hadBreak = written.endsWith("\n");
+  const isOtherNow = sides.some((text) => text && text.endsWith("\n") !== hadBreak);
+  return hadBreak !== isOtherNow;
+}
+
+/**
  * Returns the text `wanted`, which replaces `written`, with the changes that others have made since. Where both change
  * the same lines, or others have added some of the lines already, their text stays if `othersWin` is true; otherwise
  * the result is null.
@@ -90,8 +100,12 @@ export function withOthersChanges(
   othersWin = false,
   patienceMs = PATIENCE_MS,
 ): string | null {
-  const common = linesOf(written);
-  const [wishes, others] = [wanted, current].map((text) => changesBetween(common, linesOf(text), patienceMs));
+  const lineBreak = [written, wanted, current].some((text) => text.includes("\r\n")) ? "\r\n" : "\n";
+  // Each last line gets a line break for the comparison. Otherwise it would seem to change when a line is added below it.
+  const [common, ...sides] = [written, wanted, current].map((text) =>
+    linesOf(!text || text.endsWith("\n") ? text : text + lineBreak),
+  );
+  const [wishes, others] = sides.map((lines) => changesBetween(common, lines, patienceMs));
   // A change that others have already made isn't made again.
   const missing = wishes.filter((change) => !others.some((other) => isSame(change, other)));
   const own = missing.filter((change) => !others.some((other) => areAtOdds(change, other)));
@@ -100,10 +114,10 @@ export function withOthersChanges(
   let place = 0;
   for (const { from, to, lines } of [...own, ...others].sort((a, b) => a.from - b.from || a.to - b.to)) {
     for (; place < from; place++) merged.push(common[place]);
-    // A last line without a line break would run into the next one.
-    if (lines.length > 0 && merged.length > 0 && !merged[merged.length - 1].endsWith("\n")) merged.push("\n");
     for (const line of lines) merged.push(line);
     place = Math.max(place, to);
   }
-  return merged.join("") + common.slice(place).join("");
+  const text = merged.join("") + common.slice(place).join("");
+  const isSurplus = text.endsWith(lineBreak) && !endsWithBreak(written, [wanted, current]);
+  return isSurplus ? text.slice(0, -lineBreak.length) : text;
 }

@@ -60,7 +60,7 @@ export async function writeInstructions(
 
 /** Where both have changed the same lines, both texts stay whole, one below the other. */
 function joinTexts(text: string, before: string, present: string): string {
-  // Without a line break behind it, the last line would seem to change when another line is added below.
+  // With a line break behind it, an empty text has a line too. If both have filled it, they have changed the same line.
   const [mine, common, theirs] = [text, before, present].map((part) => `${part}\n`);
   const merged = withOthersChanges(mine, common, theirs, false, PATIENCE_MS)?.slice(0, -1);
   return merged ?? [present, text].filter((part) => part.trim()).join("\n\n");
