@@ -452,19 +452,14 @@ it("takes nobody's work for that of a write which a killed host never made", asy
   expect(await list()).toEqual([]);
 });
 
-it("leaves of a file that the chat has made what the user has added, if there is anything", async () => {
-  for (const name of ["a.txt", "b.txt"]) {
-    await chatWrites(name, "1\n2\n");
-    await writeFile(at(name), "1\nmine\n2\nmine too\n");
+it("deletes a file that the chat has made if all that the user has added is gone, or empty lines", async () => {
+  await chatWrites("a.txt", "1\n2\n");
+  for (const users of ["1\nmine\n2\nmine too\n", "1\n2\n", "1\n2\n\n"]) {
+    await writeFile(at("a.txt"), users);
+    expect(await list()).toMatchObject([{ baselineExisted: false, currentContent: users }]);
   }
-  expect(await list()).toMatchObject([{ added: 2 }, { added: 2 }]);
-  await writeFile(at("b.txt"), "1\n2\n");
-  await list();
-  await writeFile(at("b.txt"), "1\n2\n\n");
-  await list();
   await fcs["fcs:revertAll"](CALLER, { chatId });
-  expect(await readFile(at("a.txt"), "utf8")).toBe("mine\nmine too\n");
-  await expect(stat(at("b.txt"))).rejects.toThrow("ENOENT");
+  await expect(stat(at("a.txt"))).rejects.toThrow("ENOENT");
 });
 
 it("takes for the user's what they save over the chat's change, also right beside it", async () => {
@@ -513,22 +508,28 @@ it.each([
 it.each([
   ["a line", "A\nB, and mine\n"],
   ["a line, and added one", "A\nB, and mine\nC\nmine\n"],
-])("moves a new file to the trash in which the user has changed %s, and puts it back", async (_, users) => {
-  vi.stubEnv("XDG_DATA_HOME", at("home"));
-  onTestFinished(() => void vi.unstubAllEnvs());
-  const filePath = at("new/a.txt");
-  await changes.writeForChat({ chatId, filePath, content: "A\nB\nC\n" }, () =>
-    writeProjectFile(filePath, "A\nB\nC\n"),
-  );
-  await writeFile(filePath, users);
-  await list();
-  await fcs["fcs:revertFile"](CALLER, { chatId, filePath });
-  await expect(stat(at("new"))).rejects.toThrow("ENOENT");
-  expect(await readFile(at("home/Trash/files/a.txt"), "utf8")).toBe(users);
-  const [{ snapshotId }] = await fcs["fcs:reverts"](CALLER, { chatId });
-  await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds: [snapshotId] });
-  expect(await readFile(filePath, "utf8")).toBe(users);
-});
+  ["nothing but added a first line", "mine\nA\nB\nC\n"],
+  ["something before the chat went on", "mine\nA\nB\nC\n", "mine\nA\nB\nC\nD\n"],
+])(
+  "moves a new file to the trash in which the user has changed %s, and puts it back",
+  async (_, users, last = users) => {
+    vi.stubEnv("XDG_DATA_HOME", at("home"));
+    onTestFinished(() => void vi.unstubAllEnvs());
+    const filePath = at("new/a.txt");
+    await changes.writeForChat({ chatId, filePath, content: "A\nB\nC\n" }, () =>
+      writeProjectFile(filePath, "A\nB\nC\n"),
+    );
+    await writeFile(filePath, users);
+    await list();
+    if (last !== users) await chatWrites("new/a.txt", last);
+    await fcs["fcs:revertFile"](CALLER, { chatId, filePath });
+    await expect(stat(at("new"))).rejects.toThrow("ENOENT");
+    expect(await readFile(at("home/Trash/files/a.txt"), "utf8")).toBe(last);
+    const [{ snapshotId }] = await fcs["fcs:reverts"](CALLER, { chatId });
+    await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds: [snapshotId] });
+    expect(await readFile(filePath, "utf8")).toBe(last);
+  },
+);
 
 it("reverts all that the chat has written, also lines that the user has changed or deleted and then restored", async () => {
   const filePath = at("a.txt");
@@ -1127,6 +1128,17 @@ describe("in a repository", () => {
     await list();
     await fcs["fcs:revertAll"](CALLER, { chatId, isUnseen: true });
     expect(await readFile(at("a.txt"), "utf8")).toBe(left.replaceAll("\n", lineEnd));
+  });
+
+  it("leaves a file alone that the chat has made and the user has committed, and then changed", async () => {
+    const run = shellIn(folder);
+    run("git init -q");
+    await chatWrites("a.txt", "1\n2\n");
+    run("git add a.txt; git commit -qm One");
+    await writeFile(at("a.txt"), "mine\n1\n2\n");
+    await list();
+    await fcs["fcs:revertAll"](CALLER, { chatId });
+    expect(await readFile(at("a.txt"), "utf8")).toBe("mine\n1\n2\n");
   });
 
   it("doesn't go back behind a commit of which the user has changed a line again", async () => {

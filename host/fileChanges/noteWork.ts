@@ -126,14 +126,19 @@ export async function moveToBaseline(
     row.baselineExisted = true;
     row.isMixed = row.othersVersion = undefined;
   } else if (changes === "there" && current && !current.isExact) row.othersVersion = current.hash;
-  else if (changes === "there" && merged === null) {
+  else if (changes === "there" && row.own?.baselineExisted === false) {
+    // What others have added to a file that the chat has made makes no sense without the rest. So the baseline has none of
+    // it, and a revert moves the whole file to the trash.
+    await noteOthersLines(chat, row, current);
+    merged = "";
+  } else if (changes === "there" && merged === null) {
     // Somebody else has changed the chat's own lines. Their changes to all other lines can still be told apart.
     await noteOthersLines(chat, row, current);
     merged = await addToBaseline(chat, row, current, true);
   }
   if (merged !== null) {
     await snapshots.replace(row.snapshotId, "baseline", await inEncodingOf(row.filePath, merged));
-    // A file that the chat has made has no `baselineMode`. It exists without the chat's changes if others have added text.
+    // A file that the chat has made has no `baselineMode`. It exists without the chat's changes if others have replaced it.
     row.baselineExisted = merged.trim() !== "" || row.baselineMode !== undefined;
   }
   await keepAsWritten(snapshots, row, current?.isExact === true);

@@ -37,15 +37,12 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
   await noteOthersWork(chat, row);
   const current = await readUntouched(chat, row);
   if (holdsConflict(current)) return leftMixed(row);
-  let text = await readAccepted(chat, row).catch(() => {
+  const text = await readAccepted(chat, row).catch(() => {
     throw new Error(`The stored text of ${filePath} is gone.`);
   });
   const isToTrash = losesOthersLines(row, current, text);
-  if (isToTrash) {
-    // Only a file that the chat has made can be taken back as a whole.
-    if (text !== null && row.own?.baselineExisted !== false) return leftMixed(row);
-    text = null;
-  }
+  // Only a file that the chat has made can be taken back as a whole.
+  if (isToTrash && text !== null) return leftMixed(row);
   const accepted = await inEncodingOf(filePath, text, snapshots.pathOf(row.snapshotId, "baseline"));
   if (current) await snapshots.keep(row.snapshotId, "reverted", filePath);
   let keptVersion: string | undefined;
