@@ -1,15 +1,16 @@
 import type { Stats } from "node:fs";
 import { lstat, opendir, readFile } from "node:fs/promises";
-import { join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { inPortions } from "../../async/inPortions";
 import { firstUse } from "../../channels/firstUse";
 import { MADE_HERE } from "../../disk/documents";
 import { isInside, staysInside } from "../../disk/followLinks";
+import { EARLIER_VERSIONS } from "../../disk/keepVersion";
 import { followOwnWrites, isWrittenSince } from "../../disk/ownWrites";
 import type { ChangeSource } from "../../fileChanges/chatWrite";
 import { findRoot } from "../../fileChanges/takeUpCommits";
 import type { WorkTree } from "../../system/git/readWorkTree";
-import { isNoDocument, type NamedFolders } from "./namedFolders";
+import { type NamedFolders, NO_DOCUMENT } from "./namedFolders";
 
 const git = firstUse(() => import("../../system/git/readWorkTree"));
 
@@ -83,7 +84,7 @@ async function listFolder(folder: string, most = Number.POSITIVE_INFINITY): Prom
     try {
       for await (const entry of await opendir(inner, { bufferSize: 200 })) {
         if (room-- <= 0) return;
-        if (isNoDocument(entry.name)) continue;
+        if (NO_DOCUMENT.test(entry.name)) continue;
         if (entry.isDirectory()) folders.push(join(inner, entry.name));
         else if (entry.isFile()) paths.push(join(inner, entry.name));
       }
@@ -231,6 +232,8 @@ export function createChangedFiles() {
         const [was, is] = [old.get(path), present.get(path)];
         const state = is && toState(is);
         if (listed.paths.has(path) && state === (was && toState(was))) return false;
+        // Another command has just ended, and the user's version of a document is now kept here.
+        if (!was && basename(dirname(path)) === EARLIER_VERSIONS) return false;
         const other = left.get(path);
         const isOfOther = other !== undefined && other.at > beganOnClock && other.is === state;
         return !isOfOther && (written.has(path) || !isWrittenSince(beganOnClock, path));

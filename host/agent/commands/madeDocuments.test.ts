@@ -272,6 +272,19 @@ it.each(["revert", "command"])(
   },
 );
 
+it("brings back a deleted folder with the user's earlier versions in it", async () => {
+  await put("letter.docx", "\0mine");
+  const made = await open();
+  await run(made, { "letter.docx": "\0by a script" });
+  const before = await readVersions();
+  const end = await made.beginCommand({ id: "project", folder }, "rm -r .vantre/artifacts", CHAT);
+  await rm(documents, { recursive: true });
+  await end();
+  await fileChanges.decide(CHAT, (chat) => revertAll(chat, true));
+  expect(await readVersions()).toEqual(before);
+  expect(Object.values(before)).toEqual(["\0mine"]);
+});
+
 it("keeps documents that a command has moved over one another", async () => {
   const months = ["January", "February", "March"];
   for (const month of months) {

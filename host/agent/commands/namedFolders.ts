@@ -9,9 +9,7 @@ import { inFormOfSystem } from "../../disk/writtenPath";
 import { skimCommand } from "./skimCommand";
 
 /** Matches scripts, the packages that they install, and what office programs put beside an open document. */
-const NO_DOCUMENT = /^([.~]|(node_modules|venv|__pycache__)$)/;
-/** Whether a file or folder of this name is none of the user's, or only holds such files. */
-export const isNoDocument = (name: string): boolean => NO_DOCUMENT.test(name) || name === EARLIER_VERSIONS;
+export const NO_DOCUMENT = /^([.~]|(node_modules|venv|__pycache__)$)/;
 
 const SCRIPT = /\.(py|[cm]?[jt]s|sh|rb|ps1)$/i;
 /** So much of a script is searched. A longer one is a bundled program, and searching it all would hold the host. */
@@ -83,7 +81,7 @@ export async function readNamedFolders(command: string, projectFolder: string): 
       if (isLeftOut(real)) continue;
       for (const entry of entries) {
         const path = join(real, entry.name);
-        if (isNoDocument(entry.name)) continue;
+        if (NO_DOCUMENT.test(entry.name) || entry.name === EARLIER_VERSIONS) continue;
         if (entry.isFile()) documents.push(...(OWN_DOCUMENT.test(path) ? [path] : []));
         else if (places.size < MOST_FOLDERS && isNamed(path) && !isLeftOut(path)) places.add(path);
       }
