@@ -55,7 +55,8 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
     ]);
     const kept = await keepVersion(filePath, version, mtimeMs);
     if (row.othersVersion) {
-      chat.tellUser(hostText("takenBackWhole", { name: basename(filePath), version: kept }));
+      const place = join(basename(dirname(filePath)), kept);
+      chat.tellUser(hostText("takenBackWhole", { name: basename(filePath), version: place }));
       keptVersion = join(dirname(filePath), kept);
     }
   }

@@ -152,7 +152,9 @@ export async function openMadeDocuments(
       if (!holdsUsers && !isOfChat) return;
       const version = await keepVersion(filePath, before, dateOf(was), isOfChat ? OF_CHAT : "");
       // Only the model knows whether the command has written such a document after all. The user isn't troubled.
-      if (isUsers && !isSaved) tellUser(hostText("versionKept", { name: basename(filePath), version }));
+      const place = join(basename(dirname(filePath)), version);
+      if (isUsers && !isSaved)
+        tellUser(hostText("versionKept", { name: basename(filePath), version: place }));
       return join(dirname(filePath), version);
     }
 
