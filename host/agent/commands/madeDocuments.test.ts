@@ -302,10 +302,17 @@ it("keeps documents that a command has moved over one another", async () => {
 });
 
 it("lets a slow command's changes to pictures, texts and letters be taken back", async () => {
-  const files = { "lake.png": "\0PNG", "winter.md": "Snow", "Ada.docx": "\0Dear Ada", "readme.txt": "mine" };
+  const files = {
+    "lake.png": "\0PNG",
+    "winter.md": "Snow",
+    "Ada.docx": "\0Dear Ada",
+    "pages/links": "dead",
+    "readme.txt": "mine",
+  };
+  await mkdir(join(documents, "pages"));
   for (const [name, text] of Object.entries(files)) await put(name, text);
   const command =
-    "for f in *.png; do shrink \"$f\"; done; python3 -c \"clean(season + '.md', who + '.docx')\"";
+    "for f in *.png; do shrink \"$f\"; done; convert --to docx; python3 -c \"clean('pages', season + '.md')\"";
   const end = await (await open()).beginCommand({ id: "project", folder }, command, CHAT);
   for (const name of Object.keys(files)) await put(name, "\0changed");
   vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 10_000 });
@@ -313,7 +320,7 @@ it("lets a slow command's changes to pictures, texts and letters be taken back",
   await end();
   await fileChanges.decide(CHAT, (chat) => revertAll(chat, true));
   const texts = await Promise.all(Object.keys(files).map((name) => readFile(join(documents, name), "utf8")));
-  expect(texts).toEqual(["\0PNG", "Snow", "\0Dear Ada", "\0changed"]);
+  expect(texts).toEqual(["\0PNG", "Snow", "\0Dear Ada", "dead", "\0changed"]);
 });
 
 describe("documents elsewhere", () => {

@@ -129,7 +129,7 @@ export async function openMadeDocuments(
     const folder = await followLinks(project.folder);
     const findMoved = watchMoves(command, folder);
     const named = await readNamedFolders(command, folder);
-    const { isNamed, isKindNamed } = named;
+    const { isNamed, mayBeMeant } = named;
     const { findChanges, endFollowing } = await watchFiles(folder, named);
     /** Otherwise the command's changes would pass for those of the user or the other chat. */
     async function noteSoFar(paths: ReadonlySet<string>, writers: readonly string[]): Promise<void> {
@@ -209,7 +209,7 @@ export async function openMadeDocuments(
         const { filePath, before } = file;
         if (!file.isItsWork) return false;
         // A slow program writes one picture or letter after another, which looks as if the user had saved each.
-        if (saved.has(file) && !isKindNamed(filePath)) return false;
+        if (saved.has(file) && !mayBeMeant(filePath)) return false;
         // Elsewhere, the user can have downloaded a new file meanwhile, or the command has updated another repository.
         return isInside(filePath, folder) || isNamed(filePath) || (before && documents.has(file));
       });

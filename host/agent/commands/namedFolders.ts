@@ -1,6 +1,6 @@
 import { readdir, readFile } from "node:fs/promises";
 import { homedir, tmpdir } from "node:os";
-import { dirname, extname, join, parse, resolve } from "node:path";
+import { basename, dirname, extname, join, parse, resolve } from "node:path";
 import { OWN_DOCUMENT } from "../../disk/documents";
 import { followLinks, isInside } from "../../disk/followLinks";
 import { fromHome } from "../../disk/fromHome";
@@ -29,10 +29,19 @@ const MOST_DOCUMENTS = 300;
 export interface NamedFolders {
   /** Whether the name of this file or folder occurs. A file's ending doesn't count. */
   isNamed(path: string): boolean;
-  /** Whether files with this ending are meant without their names, for example by "*.png" or `name + ".png"`. */
-  isKindNamed(path: string): boolean;
+  /** Whether the file can be meant without its name, for example by "pages/", "*.png" or "--convert-to pdf". */
+  mayBeMeant(path: string): boolean;
   /** Lists the documents that lie directly in the named folders, except those for which `isListed` is true. */
   listDocuments(isListed: (folder: string) => boolean): Promise<string[]>;
+}
+
+/** Returns the folders that stand in the text without a file's name, such as "pages/", and such endings of files. */
+function readMeant(text: string): ReadonlySet<string> {
+  const ends = text
+    .toLowerCase()
+    .split(/[\\/]?["'\s*;]+/)
+    .map((path) => path.split(/[\\/]/).at(-1) ?? "");
+  return new Set(ends.flatMap((end) => [end, /(?<![\w.])\.?(\w+)$/.exec(end)?.[1] ?? end]));
 }
 
 /**
@@ -63,9 +72,11 @@ export async function readNamedFolders(command: string, projectFolder: string): 
   const whole = [command.replaceAll("\\", ""), ...texts].join("\n").replaceAll(projectFolder, "").normalize();
   if (NAMES_HOME.test(whole)) starts.unshift(homedir());
   const isNamed = (path: string) => whole.includes(parse(path).name.normalize());
-  /** the endings before which no name stands */
-  const kinds = new Set(whole.match(/(?<![\w.])\.[a-z]\w*/gi)?.map((ending) => ending.toLowerCase()));
-  const isKindNamed = (path: string) => kinds.has(extname(path).toLowerCase());
+  let meant: ReadonlySet<string> | undefined;
+  function mayBeMeant(path: string): boolean {
+    meant ??= readMeant(whole);
+    return [extname(path).slice(1), basename(dirname(path))].some((name) => meant?.has(name.toLowerCase()));
+  }
 
   async function listDocuments(isListed: (folder: string) => boolean): Promise<string[]> {
     // Temporary files are no documents of the user, and no folder of theirs is the root of a disk.
@@ -89,5 +100,5 @@ export async function readNamedFolders(command: string, projectFolder: string): 
     if (documents.length <= MOST_DOCUMENTS) return documents;
     return [...new Set([...documents.filter(isNamed), ...documents])].slice(0, MOST_DOCUMENTS);
   }
-  return { isNamed, isKindNamed, listDocuments };
+  return { isNamed, mayBeMeant, listDocuments };
 }
