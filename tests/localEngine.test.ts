@@ -66,7 +66,11 @@ describe("with a stand-in for the engine", () => {
       await page.keyboard.press("Escape");
       const { displayName = "" } = await engine();
       await page.getByRole("button", { name: new RegExp(`Main model: .*${displayName}`) }).waitFor();
+      /** The window learns a moment after the host that the engine runs. Until then, no message can be sent. */
+      const hearsOfEngine = () =>
+        page.getByText(/engine is stopped|Starting .*engine/).waitFor({ state: "hidden" });
       const say = async (answer: string) => {
+        await hearsOfEngine();
         bed.provider.nextRound(answer);
         await page.getByRole("textbox", { name: "Message" }).fill("Say something");
         await page.keyboard.press("Enter");
@@ -94,7 +98,7 @@ describe("with a stand-in for the engine", () => {
       await picker.click();
       await page.getByRole("button", { name: "Start engine" }).click();
       await expect.poll(engine).toMatchObject({ status: "ready" });
-      await page.getByText(/engine is stopped|Starting .*engine/).waitFor({ state: "hidden" });
+      await hearsOfEngine();
       // The engine has another port than when the message was sent.
       bed.provider.nextRound("On another day.");
       const sent = page.locator('[data-component="UserMessage"]').last();
