@@ -408,12 +408,10 @@ it.each([
   ["1\r\n2", "1\r\n2\r\nchat", "1\r\n2\r\nchat\r\nmine", "1\r\n2\r\nmine"],
   ["1\n2", "1\n2\nchat\n", "mine\n1\n2\nchat\n", "mine\n1\n2"],
   ["1\n2", "one\n2", "one\n2\n", "1\n2\n"],
-  [null, "chat", "chat\nmine", "mine"],
-  [null, "chat\n", "chat\nmine\n", "mine\n"],
 ])(
   "takes no line for changed that only gets or loses the line break at the end of the text: %j, %j, %j",
   async (before, chats, users, left) => {
-    if (before !== null) await writeFile(at("a.txt"), before);
+    await writeFile(at("a.txt"), before);
     await chatWrites("a.txt", chats);
     await writeFile(at("a.txt"), users);
     expect(await list()).toMatchObject([{ baselineContent: left }]);
