@@ -131,7 +131,10 @@ export async function openMadeDocuments(
     const named = await readNamedFolders(command, folder);
     const { isNamed, mayBeMeant } = named;
     const { findChanges, endFollowing } = await watchFiles(folder, named);
-    /** Otherwise the command's changes would pass for those of the user or the other chat. */
+    /**
+     * Notes what the command has changed so far in files that the user or another chat is about to write. Otherwise it
+     * would pass for their work.
+     */
     async function noteSoFar(paths: ReadonlySet<string>, writers: readonly string[]): Promise<void> {
       if (!chatId || writers.includes(chatId) || ![...paths].some((path) => isInside(path, folder))) return;
       const { files } = await findChanges(paths);
@@ -151,8 +154,8 @@ export async function openMadeDocuments(
       const isOfChat = !holdsUsers && chatId && (states.get(was)?.chatId || chatId) !== chatId;
       if (!holdsUsers && !isOfChat) return;
       const version = await keepVersion(filePath, before, dateOf(was), isOfChat ? OF_CHAT : "");
-      // Only the model knows whether the command has written such a document after all. The user isn't troubled.
       const place = join(basename(dirname(filePath)), version);
+      // Only the model knows whether the command has written such a document after all. The user isn't troubled.
       if (isUsers && !isSaved)
         tellUser(hostText("versionKept", { name: basename(filePath), version: place }));
       return join(dirname(filePath), version);

@@ -35,7 +35,7 @@ export interface NamedFolders {
   listDocuments(isListed: (folder: string) => boolean): Promise<string[]>;
 }
 
-/** Returns the folders that stand in the text without a file's name, such as "pages/", and such endings of files. */
+/** Returns the folders and the endings of files that stand in the text without a file's name, such as "pages/" and ".md". */
 function readMeant(text: string): ReadonlySet<string> {
   const ends = text
     .toLowerCase()
@@ -75,7 +75,8 @@ export async function readNamedFolders(command: string, projectFolder: string): 
   let meant: ReadonlySet<string> | undefined;
   function mayBeMeant(path: string): boolean {
     meant ??= readMeant(whole);
-    return [extname(path).slice(1), basename(dirname(path))].some((name) => meant?.has(name.toLowerCase()));
+    const [ending, inner] = [extname(path).slice(1), basename(dirname(path))];
+    return meant.has(inner.toLowerCase()) || (ending !== "" && meant.has(ending.toLowerCase()));
   }
 
   async function listDocuments(isListed: (folder: string) => boolean): Promise<string[]> {
