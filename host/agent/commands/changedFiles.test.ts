@@ -1,6 +1,7 @@
 import { mkdtemp, readFile, rm, utimes, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
 import { beforeEach, expect, it, onTestFinished } from "vitest";
 import { lastReplyOf } from "../../../contract";
 import { runForChat } from "../../../tests/support/chatCommands";
@@ -129,6 +130,8 @@ it.each([
   `node -e 'fs.renameSync("secret", "public")'`,
 ])("never deletes a file of the user that %s has brought to Git's notice", async (command) => {
   sh("git init -q; save One; mkdir lib; cd lib; git init -q; echo mine > mine.js; save Two");
+  // A file that is only some milliseconds old can't be told from one that the command makes.
+  await pause(50);
   await run(command);
   await revert();
   expect(sh("cat secret public 2>/dev/null || true; cat lib/mine.js")).toBe("1\nmine");
