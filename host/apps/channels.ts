@@ -3,6 +3,7 @@ import { join } from "node:path";
 import type { AppResult, FileChoice } from "../../contract";
 import type { RequestHandlers } from "../channels";
 import { ignore } from "../channels/refuse";
+import { MADE_HERE } from "../disk/documents";
 import type { FolderPicker } from "../files/folderPicker/folderPicker";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Apps } from "./openApps";
@@ -24,7 +25,7 @@ const PACKAGE = { extension: ".vtr" };
 
 /** If agents have made apps for this project, the file picker opens in the hidden folder where these apps lie. */
 async function findMadeApps(project: string | null): Promise<FileChoice> {
-  const folder = join(project ?? "", ".vantre", "artifacts");
+  const folder = join(project ?? "", MADE_HERE);
   const names = project ? await readdir(folder).catch(() => []) : [];
   return names.some((name) => name.endsWith(PACKAGE.extension)) ? { ...PACKAGE, folder } : PACKAGE;
 }

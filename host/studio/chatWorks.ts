@@ -6,6 +6,7 @@ import type { ChatMessage } from "../../contract";
 import type { MadeDocuments } from "../agent/commands/madeDocuments";
 import { makeFolder } from "../chats/makeFolder";
 import type { OpenChats } from "../chats/openChats";
+import { MADE_HERE } from "../disk/documents";
 import { staysInside } from "../disk/followLinks";
 import { EARLIER_VERSIONS, versionsOf } from "../disk/keepVersion";
 import { withFreeName } from "../disk/withFreeName";
@@ -63,9 +64,8 @@ export async function copyWorks(
   const words = (
     await Promise.all(chatIds.map(async (id) => wordsOf((await chats.history(from, id)).messages)))
   ).join("\n");
-  const artifacts = join(".vantre", "artifacts");
   // ".temp" holds the scripts that made the documents. The agent uses them again for the next version.
-  const places = [artifacts, join(artifacts, ".temp")];
+  const places = [MADE_HERE, join(MADE_HERE, ".temp")];
   const works: Work[] = [];
   const isMoving = (chatId: string) => chatIds.includes(chatId);
   async function isOfChats(entry: Dirent, path: string): Promise<boolean> {
@@ -100,7 +100,7 @@ export async function copyWorks(
         await copyVersions(old, copy);
       }
     }
-    const [oldFolder, newFolder] = [from, to].map(({ folder }) => join(folder, artifacts));
+    const [oldFolder, newFolder] = [from, to].map(({ folder }) => join(folder, MADE_HERE));
     const moves: Work[] = [...works, { old: oldFolder, new: newFolder, ending: "/" }];
     for (const work of works)
       if (!work.ending && dirname(work.new) === join(newFolder, ".temp")) await renameIn(work.new, moves);

@@ -1,6 +1,7 @@
 import { lstatSync, readdirSync } from "node:fs";
 import { dirname, join, relative, sep } from "node:path";
 import type { ShelfEntry, StudioContextListing } from "../../contract";
+import { MADE_HERE } from "../disk/documents";
 import { staysInside } from "../disk/followLinks";
 import { EARLIER_VERSIONS } from "../disk/keepVersion";
 
@@ -55,7 +56,7 @@ export async function listContext(project: string, chatsFolder: string): Promise
   const documents = own.filter(({ path }) => dirname(path) === project);
   const inFolders = own.filter(({ path }) => dirname(path) !== project);
   for (const entry of inFolders) entry.name = relative(project, entry.path).replaceAll(sep, "/");
-  const artifacts = join(project, ".vantre", "artifacts");
+  const artifacts = join(project, MADE_HERE);
   const madeHere = (await staysInside(artifacts, project)) ? collect(artifacts, true) : [];
   const attached = visibleIn(chatsFolder).flatMap((chat) =>
     chat.isDirectory() && chat.name.startsWith("chat-")

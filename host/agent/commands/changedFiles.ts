@@ -187,7 +187,7 @@ export function createChangedFiles() {
     const listed = await list(folder, root, named, true);
     const old = await readStats(listed.paths);
     const contents = await readContents(folder, old, named);
-    /** Files that were written in Vantre since the command began. What has changed in them after that is its work. */
+    /** Files that were written in Vantre since the command began. Later changes in them are the command's work. */
     const written = new Set<string>();
     const endFollowing = followOwnWrites(async (path) => {
       if (!isInside(path, folder) && !listed.paths.has(path)) return;
