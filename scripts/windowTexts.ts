@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync } from "node:fs";
-import { dirname, resolve } from "node:path";
+import { dirname, relative, resolve } from "node:path";
 import type { Plugin } from "vite";
 
 type Table = { [name: string]: string | Table };
@@ -68,14 +68,15 @@ export const windowTexts: Plugin = {
 addTexts(${JSON.stringify(namespace)}, ${texts});`;
   },
   transform: {
-    // The bridge may not import the texts, and its channels have names like the texts' keys.
-    filter: { id: /[\\/]window[\\/](?!bridge[\\/]).*\.tsx?$|[\\/]i18n[\\/]\w+[\\/]\w+\.json$/ },
+    filter: { id: /\.tsx?$|[\\/]i18n[\\/]\w+[\\/]\w+\.json$/ },
     handler(code, id) {
       if (id.endsWith(".json"))
         return {
           code: `export default ${asText(complete(JSON.parse(code), dirname(id)))}`,
           moduleType: "js",
         };
+      // The bridge may not import the texts, and its channels have names like the texts' keys.
+      if (/^(\.\.|bridge)[\\/]/.test(relative("window", id))) return;
       const named = [...code.matchAll(/["`](\w+):(\w+)/g)].map(
         ([, namespace, name]) => `${namespace}/${groupOf(name)}`,
       );
