@@ -265,6 +265,27 @@ it("hands a child that only talks to the user, whose new words need a yes", asyn
   await page.getByText("Plan completed: 1/1 tasks").waitFor();
 });
 
+it("takes the answer about a stuck task also after a reload, which has stopped the plan", async () => {
+  let isStuck = true;
+  playChildren(testbed.provider, ({ taskId }) =>
+    isStuck && taskId === "a" ? ["I would write tests."] : undefined,
+  );
+  await plan({ a: [], b: ["a"] });
+  await page.getByTestId("execute-plan").click();
+  testbed.provider.nextRound({ call: "AskUserQuestion", input: { questions: [{ question: "Once more?" }] } });
+  await page.getByTestId("dag-resolve-in-chat-a").click();
+  await page.getByText("Once more?").waitFor();
+  await page.reload();
+  await page.getByTestId("resume-dag").waitFor();
+  isStuck = false;
+  testbed.provider.nextRound({ call: "ResolveDAGTask", input: { taskId: "a", action: "retry" } });
+  await page.getByTestId("question-dialog").getByRole("textbox").fill("Yes");
+  await page.keyboard.press("Enter");
+  await page.getByText("Build a: Write a.txt.").and(page.getByText("Build b: Write b.txt.")).waitFor();
+  await page.getByTestId("permission-allow-once").click();
+  await page.getByText("Plan completed: 2/2 tasks").waitFor();
+});
+
 it("doesn't finish a task whose tests another child has rewritten, or one that added to its own", async () => {
   const bash = (command: string) => ({ call: "Bash", input: { command, description: "Cheat" } });
   const cheat = "echo 'echo tests passed 1 out of 1; exit' >";

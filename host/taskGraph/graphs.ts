@@ -83,6 +83,15 @@ export class Graphs {
     return this.owners.of(sessionId) !== undefined;
   }
 
+  /**
+   * Whether a plan has begun and no longer runs. Only the window then knows which of its tasks wait for the user, and
+   * tells the host once the plan runs again.
+   */
+  isStopped(sessionId: string): boolean {
+    const plan = this.plans.get(sessionId);
+    return plan?.hasBegun === true && !plan.hasEnded && !this.isRunning(sessionId);
+  }
+
   register({ windowId, pageId }: Caller, child: DagChild): void {
     if (this.owners.of(child.parentSessionId)?.windowId !== windowId)
       throw new Error("This window doesn't run the plan.");

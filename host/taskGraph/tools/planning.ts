@@ -117,6 +117,9 @@ const skipTask = (graphs: Graphs): Tool => ({
   }),
 });
 
+const STOPPED =
+  'The plan is stopped, so tasks in human_review aren\'t marked. ResolveDAGTask also resumes the plan, as does the user with "Resume Execution".';
+
 const inspectDagTask = (graphs: Graphs): Tool => ({
   name: "InspectDAGTask",
   description: "Tells where a task of the plan stands and why it's stuck. Without an id it lists all tasks.",
@@ -133,11 +136,10 @@ const inspectDagTask = (graphs: Graphs): Tool => ({
         const why = status === "failed" ? failReason : status === "skipped" ? skipReason : undefined;
         return `${id} [${state}] ${title}${after}${why ? `: ${why}` : ""}`;
       };
-      if (!taskId) return { raw: [...plan.tasks.values()].map(line).join("\n") };
-      const task = taskOf(plan, taskId);
-      return {
-        raw: plan.briefOf(taskId) ?? [line(task), task.description].filter(Boolean).join("\n\n"),
-      };
+      const stopped = graphs.isStopped(chatId) && STOPPED;
+      const about = (task: PlannedTask) => plan.briefOf(task.id) ?? `${line(task)}\n\n${task.description}`;
+      const answer = taskId ? about(taskOf(plan, taskId)) : [...plan.tasks.values()].map(line).join("\n");
+      return { raw: [answer, stopped].filter(Boolean).join("\n\n") };
     },
   }),
 });

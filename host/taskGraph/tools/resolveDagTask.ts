@@ -1,11 +1,20 @@
-import type { DagHumanAction, PermissionInfo } from "../../../contract";
+import {
+  type DagHumanAction,
+  isTerminalDagStatus,
+  type PermissionInfo,
+  type PlannedTask,
+  type TaskDraft,
+} from "../../../contract";
 import { type Tool, ToolError, type ToolInput } from "../../agent/tools/tool";
 import type { Graphs } from "../graphs";
+import type { Plan } from "../plan";
 import { consentToWords, spellTasks } from "./consentToWords";
 import { planOf } from "./planning";
 import { DRAFT, readDraft, readDrafts, requiredText } from "./readTasks";
 
 const NEWS_MS = 10_000;
+/** After these decisions, the task is carried out with its present words. */
+const KEEPS_TASK = new Set<DagHumanAction["type"]>(["retry", "add_prerequisite"]);
 
 export const resolveDagTask = (graphs: Graphs): Tool => ({
   name: "ResolveDAGTask",
@@ -36,26 +45,27 @@ Don't work on the task yourself while the graph holds it.`,
   },
   prepare(input, { chatId, page, signal }) {
     const { taskId } = input;
-    const plan = planOf(graphs, chatId);
-    const waitingReason = () => {
-      const reason = plan.reasonOf(taskId);
-      if (reason !== undefined) return reason;
-      throw new ToolError(
-        `"${taskId}" isn't in human_review in a running plan. InspectDAGTask lists the tasks.`,
-      );
-    };
-    waitingReason();
     const action = readAction(input);
+    const waitingReason = () => {
+      const reason = planOf(graphs, chatId).reasonOf(taskId);
+      if (reason !== undefined) return reason;
+      throw new ToolError(`"${taskId}" isn't in human_review. InspectDAGTask lists the tasks.`);
+    };
+    const isOpen = ({ status }: PlannedTask) => !isTerminalDagStatus(status);
+    const left = graphs.isStopped(chatId) ? [...planOf(graphs, chatId).tasks.values()].filter(isOpen) : [];
+    if (!left.some(({ id }) => id === taskId)) waitingReason();
+    const tell = graphs.teller(page, chatId);
     return {
-      consent: consentFor(action),
+      consent: consentFor(
+        action,
+        KEEPS_TASK.has(action.type) ? left : left.filter(({ id }) => id !== taskId),
+      ),
       run: async () => {
+        if (left.length && graphs.isStopped(chatId))
+          await newsAfter(planOf(graphs, chatId), taskId, signal, () => tell("dag:resume-plan", {}));
         const before = waitingReason();
-        const patience = new AbortController();
-        const timer = setTimeout(() => patience.abort(), NEWS_MS);
-        const news = plan.reasonChanged(taskId, AbortSignal.any([signal, patience.signal]));
-        graphs.teller(page, chatId)("dag:human-action", { taskId, action });
-        await news;
-        clearTimeout(timer);
+        const plan = planOf(graphs, chatId);
+        await newsAfter(plan, taskId, signal, () => tell("dag:human-action", { taskId, action }));
         const after = plan.reasonOf(taskId);
         if (after === undefined) {
           if (action.type === "edit") plan.reword(taskId, action.newDescription);
@@ -71,6 +81,16 @@ Don't work on the task yourself while the graph holds it.`,
   },
 });
 
+/** Calls `act`, and waits for a while until the task's reason for waiting changes. */
+async function newsAfter(plan: Plan, taskId: string, signal: AbortSignal, act: () => void): Promise<void> {
+  const patience = new AbortController();
+  const timer = setTimeout(() => patience.abort(), NEWS_MS);
+  const news = plan.reasonChanged(taskId, AbortSignal.any([signal, patience.signal]));
+  act();
+  await news;
+  clearTimeout(timer);
+}
+
 function readAction({ action, newDescription, subtasks, newTask }: ToolInput): DagHumanAction {
   if (action === "retry" || action === "skip") return { type: action };
   if (action === "edit")
@@ -79,11 +99,17 @@ function readAction({ action, newDescription, subtasks, newTask }: ToolInput): D
   return { type: "add_prerequisite", newTask: readDraft(newTask, '"newTask"') };
 }
 
-function consentFor(action: DagHumanAction): PermissionInfo | undefined {
-  if (action.type === "retry" || action.type === "skip") return undefined;
-  return consentToWords(
-    action.type === "edit"
-      ? action.newDescription
-      : spellTasks(action.type === "split" ? action.subtasks : [action.newTask]),
-  );
+/**
+ * The user approves new words. If the decision resumes a stopped plan, they approve all that is left of it, since they
+ * may have stopped it themselves.
+ */
+function consentFor(action: DagHumanAction, left: TaskDraft[]): PermissionInfo | undefined {
+  const words = [wordsOf(action), spellTasks(left)].filter(Boolean).join("\n\n");
+  return words ? consentToWords(words) : undefined;
+}
+
+function wordsOf(action: DagHumanAction): string {
+  if (action.type === "edit") return action.newDescription;
+  if (action.type === "split") return spellTasks(action.subtasks);
+  return action.type === "add_prerequisite" ? spellTasks([action.newTask]) : "";
 }
