@@ -100,10 +100,15 @@ export function createBasicActions(
       const strip = tab?.closest(".chat-header-tabs");
       if (!strip || !tab) return;
       const [frame, box] = [strip.getBoundingClientRect(), tab.getBoundingClientRect()];
-      // Tabs fade out in the padding at the strip's end, so a tab there doesn't count as visible.
-      const end = frame.right - (Number.parseFloat(getComputedStyle(strip).paddingRight) || 0);
-      const distance = box.left < frame.left ? box.left - frame.left : Math.max(0, box.right - end);
-      if (distance !== 0) strip.scrollBy({ left: distance, behavior: "smooth" });
+      const { overflowX, paddingRight } = getComputedStyle(strip);
+      // Tabs fade out in the padding at a row's end, so a tab there doesn't count as visible.
+      const right = frame.right - (Number.parseFloat(paddingRight) || 0);
+      const isRail = overflowX === "hidden";
+      const [from, to, start, end] = isRail
+        ? [box.top, box.bottom, frame.top, frame.bottom]
+        : [box.left, box.right, frame.left, right];
+      const distance = from < start ? from - start : Math.max(0, to - end);
+      if (distance !== 0) strip.scrollBy({ [isRail ? "top" : "left"]: distance, behavior: "smooth" });
     },
   };
 }

@@ -38,11 +38,16 @@ export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
   const newChat = useNewChats(paneId);
   const scroll = useTabStripScroll(isVertical);
   const active = tabs.find(({ id }) => id === activeTabId);
-  // When other tabs come, as from a group that is opened, nothing scrolls away from where the user has clicked.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a longer title, a change of group or less room can hide the active tab
   useEffect(() => {
     if (activeTabId) store.getState().scrollToTab(activeTabId);
-  }, [store, activeTabId, active?.title, active?.groupId, scroll.rowWidth]);
+  }, [store, activeTabId, active?.title, active?.groupId, scroll.stripSize]);
+  // Other tabs can push it away as they open. Where the user is at work in the strip, as on a group, nothing moves.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  useEffect(() => {
+    const isInUse = scroll.tabsContainerRef.current?.matches(":hover, :has(:focus-visible)");
+    if (activeTabId && !isInUse) store.getState().scrollToTab(activeTabId);
+  }, [scroll.contentSize]);
   const { moveTab, moveGroup, moveTabToPane, moveGroupToPane, toggleGroupCollapsed } = store.getState();
   const drag = useTabDragDrop({
     tabs,

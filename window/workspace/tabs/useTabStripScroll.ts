@@ -5,8 +5,10 @@ const MIN_THUMB_PX = 30;
 const WHEEL_FACTOR = 4;
 
 interface ScrollMeasure {
-  /** the width of the whole row, with the buttons beside the tabs */
-  rowWidth?: number;
+  /** the width and height of the whole strip, with the buttons beside the tabs */
+  stripSize: string;
+  /** the width and height of all tabs together */
+  contentSize: string;
   isOverflowing: boolean;
   scrollbarWidth: number;
   scrollbarLeft: number;
@@ -14,11 +16,12 @@ interface ScrollMeasure {
 
 export function measureStrip(
   strip: Pick<HTMLElement, "clientWidth" | "scrollWidth" | "scrollLeft"> &
-    Partial<Pick<HTMLElement, "parentElement">>,
+    Partial<Pick<HTMLElement, "scrollHeight" | "parentElement">>,
 ): ScrollMeasure {
   const { clientWidth: visible, scrollWidth: content, scrollLeft } = strip;
   return {
-    rowWidth: strip.parentElement?.clientWidth,
+    stripSize: `${strip.parentElement?.clientWidth} ${strip.parentElement?.clientHeight}`,
+    contentSize: `${content} ${strip.scrollHeight}`,
     isOverflowing: content > visible,
     scrollbarWidth: Math.max((visible / content) * visible, MIN_THUMB_PX),
     scrollbarLeft: (scrollLeft / content) * visible,
@@ -26,7 +29,8 @@ export function measureStrip(
 }
 
 const isSame = (a: ScrollMeasure, b: ScrollMeasure) =>
-  a.rowWidth === b.rowWidth &&
+  a.stripSize === b.stripSize &&
+  a.contentSize === b.contentSize &&
   a.isOverflowing === b.isOverflowing &&
   a.scrollbarWidth === b.scrollbarWidth &&
   a.scrollbarLeft === b.scrollbarLeft;
@@ -35,6 +39,8 @@ const isSame = (a: ScrollMeasure, b: ScrollMeasure) =>
 export function useTabStripScroll(isVertical: boolean) {
   const tabsContainerRef = useRef<HTMLDivElement>(null);
   const [measure, setMeasure] = useState<ScrollMeasure>({
+    stripSize: "",
+    contentSize: "",
     isOverflowing: false,
     scrollbarWidth: 0,
     scrollbarLeft: 0,
