@@ -26,6 +26,11 @@ export interface ReviewSnapshotEntry {
   added: number;
   removed: number;
   completed: boolean;
+  /**
+   * Set if a command of the chat has moved or renamed the file: its path before and now. If it's unchanged and was moved
+   * with its folder, these are the folder's paths.
+   */
+  moved?: { from: string; to: string };
 }
 
 export interface ReviewStats {

@@ -153,6 +153,11 @@ const STEPS = {
       .getByTitle(/^Put back/)
       .click(),
   "third reply": () => send("Third", edit("seven", "7")),
+  tidy: () =>
+    send("Tidy", {
+      call: "Bash",
+      input: { command: "mkdir docs && mv a.txt b.txt docs", description: "Tidy" },
+    }),
   question: () => send("Question"),
   "again, keeping": () => again("Keep the changes"),
   "again, taking back": () => again("Take them back"),
@@ -218,6 +223,12 @@ const CASES: [step: keyof typeof STEPS, files: string, words: string][][] = [
     ["revert 2 files", "one 2 three 4 five six seven | -", "Review +2 -2 Changes reverted Undo Accept All"],
     ["accept", "one 2 three 4 five six seven | -", "Review Accepted Undo Changes reverted Undo"],
     ["question", "one 2 three 4 five six seven | -", "Review"],
+  ],
+  [
+    ["accept", "one 2 three 4 five 6 seven | new", "Review Accepted Undo"],
+    ["tidy", "- | -", "Review Revert All Accept All"],
+    ["revert 2 files", "one 2 three 4 five 6 seven | new", "Review Changes reverted Undo"],
+    ["put back", "- | -", "Review Revert All Accept All"],
   ],
   [
     ["again, taking back", "one 2 three 4 five six 7 | -", "Review +3 -3 Revert All Accept All"],

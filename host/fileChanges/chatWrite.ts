@@ -198,12 +198,13 @@ async function findFile(path: string): Promise<string | undefined> {
 }
 
 /**
- * Call this when a command of the chat has renamed a file or folder of which nothing is under review yet. One of its
- * files then is. The review only shows that file once it's changed, but a revert of all files restores the old name.
+ * Call this when a command of the chat has renamed a file or folder of which nothing is under review yet. The file then is,
+ * or one of those in the folder.
  */
-export async function noteMove(chat: ReviewedChat, renamed: Rename): Promise<void> {
+export async function noteMove(chat: ReviewedChat, rename: Rename): Promise<void> {
   const { snapshots } = chat;
-  const filePath = await findFile(renamed.to);
+  const renamed = joinRenames(undefined, rename, rename.to);
+  const filePath = renamed && (await findFile(renamed.to));
   if (!filePath || openRows(chat).some((row) => isInside(row.filePath, renamed.to))) return;
   const { mode } = await stat(filePath);
   const row: Snapshot = { ...(await createRow(filePath, true, mode & 0o7777)), renamed };

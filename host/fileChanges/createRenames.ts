@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
 import { basename, dirname } from "node:path";
+import { MADE_HERE } from "../disk/documents";
 import { isInside } from "../disk/followLinks";
 
 export interface Rename {
@@ -15,18 +16,22 @@ export const movedPath = (path: string, { from, to }: Rename): string =>
   isInside(path, from) ? to + path.slice(from.length) : path;
 
 /**
- * The file at `path` or its folder is renamed again, or gets its old name back. Returns what both renames are together,
- * or undefined if they cancel out.
+ * A command of the chat has renamed the file at `path` or its folder, and perhaps not for the first time. Returns what the
+ * user reviews of this: both renames together, or undefined if they cancel out.
  */
 export function joinRenames(earlier: Rename | undefined, next: Rename, path: string): Rename | undefined {
-  if (!earlier || !isInside(path, earlier.to)) return next;
-  const isSame = next.from === earlier.to;
-  const joined = {
-    from: isSame ? earlier.from : movedPath(path, backwards(earlier)),
-    to: isSame ? next.to : movedPath(path, next),
-    at: isSame ? earlier.at : undefined,
-  };
-  return joined.from === joined.to ? undefined : joined;
+  let joined = next;
+  if (earlier && isInside(path, earlier.to)) {
+    const isSame = next.from === earlier.to;
+    joined = {
+      from: isSame ? earlier.from : movedPath(path, backwards(earlier)),
+      to: isSame ? next.to : movedPath(path, next),
+      at: isSame ? earlier.at : undefined,
+    };
+  }
+  // Documents that an agent has brought out of its hidden folder stay where the user finds them.
+  const isBroughtOut = joined.from.includes(MADE_HERE) && !joined.to.includes(MADE_HERE);
+  return joined.from === joined.to || isBroughtOut ? undefined : joined;
 }
 
 /**

@@ -912,7 +912,16 @@ it("gives files and folders that a command has renamed their old names, whether 
   await commandMoves("a.txt", "new-a.txt");
   await commandMoves("b.txt", "new-b.txt");
   await commandMoves("lib", "new");
-  expect(await list()).toEqual([]);
+  const move = (from: string, to: string) => ({
+    moved: { from: at(from), to: at(to) },
+    added: 0,
+    removed: 0,
+  });
+  const moves = [move("a.txt", "new-a.txt"), move("b.txt", "new-b.txt"), move("lib", "new")];
+  expect(await list()).toMatchObject(moves);
+  expect(await fcs["fcs:stats"](CALLER, { chatId: lastReplyOf(chatId) })).toMatchObject({
+    pendingVisible: 3,
+  });
   const changed = ["new-a.txt", "new/c.txt", "new/inner/d.txt"];
   for (const name of changed) await chatWrites(name, "2\n");
   for (const id of [lastReplyOf(chatId), chatId]) {
@@ -922,19 +931,20 @@ it("gives files and folders that a command has renamed their old names, whether 
     const snapshotIds = (await fcs["fcs:reverts"](CALLER, { chatId: id })).map((one) => one.snapshotId);
     await fcs["fcs:undoReverts"](CALLER, { chatId: id, snapshotIds });
     expect(await textFiles()).toEqual(present);
-    expect((await list()).map(({ filePath }) => filePath)).toEqual(changed.map(at));
+    expect((await list()).map(({ moved }) => moved?.to)).toEqual([
+      ...["new-a.txt", "new-b.txt", "new/c.txt", "new/inner/d.txt"].map(at),
+    ]);
   }
 
   await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at("new/c.txt") });
   expect(await textFiles()).toEqual(present);
-  // What the user has accepted may need the new names.
   await fcs["fcs:setCompleted"](CALLER, { chatId, filePath: at("new-a.txt"), completed: true });
   await fcs["fcs:clearCompleted"](CALLER, { chatId });
   await fcs["fcs:revertAll"](CALLER, { chatId });
-  expect(await textFiles()).toEqual(present);
+  expect(await textFiles()).toEqual(["b.txt", "lib/c.txt", "lib/inner/d.txt", "new-a.txt"]);
 });
 
-it("moves no document away from the user when a later reply is reverted, and tells what goes back unlisted", async () => {
+it("moves no document away from the user when a later reply is reverted", async () => {
   const told: string[] = [];
   start((text) => told.push(text));
   const old = [".vantre/artifacts/a.txt", "Drafts/b.txt", "Letters/c.txt", "d.txt"];
@@ -949,7 +959,11 @@ it("moves no document away from the user when a later reply is reverted, and tel
   changes.beginReply(chatId);
   await writeFile(at("Parents/Letters/mine.txt"), "mine\n");
   await chatWrites("d.txt", "2\n");
-  expect(await list()).toMatchObject([{ filePath: at("d.txt") }]);
+  expect((await list()).map(({ moved }) => moved?.to)).toEqual([
+    at("Parents/Drafts"),
+    at("Parents/Letters"),
+    undefined,
+  ]);
   await fcs["fcs:revertAll"](CALLER, { chatId });
   expect(await textFiles()).toEqual([
     "Drafts/b.txt",
@@ -958,10 +972,7 @@ it("moves no document away from the user when a later reply is reverted, and tel
     "Parents/a.txt",
     "d.txt",
   ]);
-  expect(told).toEqual([
-    hostText("folderStays", { folder: at("Parents/Letters"), name: "mine.txt" }),
-    hostText("movedBack", { paths: at("Drafts") }),
-  ]);
+  expect(told).toEqual([hostText("folderStays", { folder: at("Parents/Letters"), name: "mine.txt" })]);
 });
 
 it("gives a folder its old name also if a command has then renamed one of its files", async () => {
@@ -1196,7 +1207,11 @@ describe("in a repository", () => {
     run("echo data > .gitignore; git init -q; git add *.txt; git commit -qm One");
     const command = `mkdir lib; for f in *.txt; do git mv "$f" "lib/\${f%.txt}.md"; done; sed -i s/4/four/ lib/a.md`;
     await runForChat(changes, folder, chatId, command);
-    expect(await list()).toMatchObject([{ filePath: at("lib/a.md"), added: 1, removed: 1 }]);
+    expect(await list()).toMatchObject([
+      { moved: { from: at("a.txt"), to: at("lib/a.md") }, added: 1, removed: 1 },
+      { moved: { from: at("b.txt"), to: at("lib/b.md") }, added: 0 },
+      { moved: { from: at("c.txt"), to: at("lib/c.md") }, added: 0 },
+    ]);
     await writeFile(at("lib/b.md"), `${"b\n".repeat(9)}4\nmine\n`);
     await list();
     await fcs["fcs:revertAll"](CALLER, { chatId });

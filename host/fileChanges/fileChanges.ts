@@ -17,7 +17,7 @@ import { createQueues } from "../async/inOrder";
 import { inPortions } from "../async/inPortions";
 import { isFileName } from "../chats/chatFolder";
 import { renameIn } from "../chats/movedProjects";
-import { MADE_HERE, OWN_DOCUMENT } from "../disk/documents";
+import { OWN_DOCUMENT } from "../disk/documents";
 import { renameEntry } from "../disk/editTree";
 import { followLinks, isInside } from "../disk/followLinks";
 import { ignoreMissing } from "../storage/ignoreMissing";
@@ -46,6 +46,7 @@ import {
 } from "./createRenames";
 import { beginAnew } from "./earlierReverts";
 import { findRenames } from "./findRenames";
+import { isChanged } from "./isChanged";
 import { noteStaged } from "./noteStaged";
 import {
   goBackTo,
@@ -56,7 +57,6 @@ import {
 } from "./noteWork";
 import { noticeChanges } from "./noticeChanges";
 import { readContent, readHash } from "./readContent";
-import { isChanged } from "./revertFile";
 import { hashOf, openRows, type ReviewedChat, readHashes } from "./reviewedChat";
 import { listOf, openSnapshots, type Snapshot } from "./snapshots";
 import { logOf, takeUpCommits } from "./takeUpCommits";
@@ -183,22 +183,16 @@ interface Options {
 
 /** Changes within this time are reported together, so that windows request the new list only once. */
 const GATHER_MS = 100;
-/** So many paths fit into a notice. */
-const MOST_NAMED = 5;
 const REST_MS = 7 * 24 * 60 * 60 * 1000;
 
-async function forgetSettled(chat: ReviewedChat): Promise<void> {
-  for (const row of openRows(chat)) {
-    const isCommitted = !row.away && row.written === hashOf(await readBaseline(chat, row));
-    if (row.completed || isCommitted) await chat.snapshots.forget(row);
-  }
-}
-
-/** `by` tells who has renamed the file or folder. */
+/**
+ * Puts the new paths into the review. `by` tells who has renamed the file or folder: the chat, the user when they reverted
+ * changes of the chat, or anybody else.
+ */
 async function moveRows(
   { snapshots, changed }: ReviewedChat,
   rename: Rename,
-  by: "chat" | "user",
+  by: "chat" | "revert" | "others",
 ): Promise<void> {
   const moved = (path: string) => movedPath(path, rename);
   // A review can't hold two files with the same path. The chat may have deleted a file that had the new name.
@@ -208,7 +202,9 @@ async function moveRows(
   );
   if (!rows.length) return;
   for (const row of rows) {
-    if (by === "user") row.renamed = undefined;
+    // The chat may have written the file only after it had renamed the folder. It then had no other name before.
+    const isOfChat = by === "chat" || (by === "revert" && row.renamed);
+    if (!isOfChat) row.renamed = undefined;
     else if (!row.reverted) row.renamed = joinRenames(row.renamed, rename, row.filePath);
     row.filePath = moved(row.filePath);
     row.madeFolder &&= moved(row.madeFolder);
@@ -402,15 +398,23 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
     windows.broadcast("fcs:renamed", { oldPath: from, newPath: to });
   }
 
-  /** Makes all reviews know the files by their new paths. */
-  async function followRenames(renamed: readonly Rename[], by: "chat" | "user"): Promise<void> {
+  /**
+   * Makes all reviews know the files by their new paths. If a chat has renamed them, or the user has reverted that,
+   * `chatId` is this chat.
+   */
+  async function followRenames(
+    renamed: readonly Rename[],
+    chatId?: string,
+    by: "chat" | "revert" = "chat",
+  ): Promise<void> {
+    const own = chatId ? await whichReview.allOf(chatId) : [];
     renamed.forEach(noteRename);
     const written = renamed.map(({ from }) => JSON.stringify(from).slice(1, -1));
     for (const id of (await readdir(folderOf("")).catch(ignoreMissing)) ?? []) {
       const list = await readFile(listOf(folderOf(id)), "utf8").catch(() => "");
       if (!written.some((path) => list.includes(path))) continue;
       await withReview(id, async (chat) => {
-        for (const rename of renamed) await moveRows(chat, rename, by);
+        for (const rename of renamed) await moveRows(chat, rename, own.includes(id) ? by : "others");
       }).catch(() => {});
     }
   }
@@ -427,26 +431,25 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
     const known = await Promise.all(
       moved.map(async ({ from, to }) => ({ from: await nameOf(from), to: await nameOf(to), at: Date.now() })),
     );
-    if (known.length) await followRenames(known, "chat");
+    if (known.length) await followRenames(known, chatId);
     const isKnown = ({ filePath }: CommandWrite) =>
       known.some(({ from, to }) => isInside(filePath, from) || isInside(filePath, to));
     const others = writes.filter((write) => !isKnown(write));
     const found = await review(chatId, (chat) => findRenames(chat, threads, others));
-    if (found.length) await followRenames(found, "chat");
+    if (found.length) await followRenames(found, chatId);
     found.map(renameOfFolder).forEach(noteRename);
     return [...known, ...found];
   }
 
   /**
    * Call this after the user has reverted files or undone that. `before` are the snapshots that were reverted earlier.
-   * If a command of the chat has renamed a file, a revert gives it its old name, and the undo the new one. A renamed
-   * folder gets its old name once none of the chat's changes are left in it, unless the user has worked there since. The
-   * user is told of files whose content the chat hasn't changed, since the review doesn't list these. Returns what was
-   * renamed.
+   * If a command of the chat has renamed a file, a revert gives it its old name, and the undo the new one. If the user
+   * reverts a changed file in a renamed folder, the folder gets its old name once none of the chat's changes are left in
+   * it. A folder in which the user has worked since keeps its name. Returns what was renamed.
    */
   async function renameReverted(id: string, before: ReadonlySet<Snapshot>): Promise<Rename[]> {
     const renamed: Rename[] = [];
-    const unlisted: string[] = [];
+    const isUndo = [...before].some((row) => !row.reverted);
     const notices = new Set<string>();
     const lengthOf = (row: Snapshot) => row.renamed?.from.length ?? 0;
     await withReview(id, async (chat) => {
@@ -457,14 +460,14 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
         if (before.has(row) === isReverted) continue;
         if (!row.renamed) continue;
         const { from, to } = isReverted ? backwards(row.renamed) : row.renamed;
-        // Documents that an agent has brought out of this hidden folder stay where the user finds them.
-        if (isReverted && to.includes(MADE_HERE) && !from.includes(MADE_HERE)) continue;
         const present = renamed.reduce(movedPath, from);
         // Since then, the file may have been deleted or renamed again.
         if (!isInside(row.filePath, from) || !existsSync(present)) continue;
         const others = openRows(chat).filter(({ filePath }) => isInside(filePath, from));
         const areChanged = await Promise.all(others.map((other) => isChanged(chat, other)));
-        if (isReverted && areChanged.includes(true)) continue;
+        const taken = await readHash(chat.snapshots.pathOf(row.snapshotId, "reverted"));
+        const isOnlyRenamed = taken === hashOf(await readBaseline(chat, row));
+        if (isReverted && !isOnlyRenamed && areChanged.includes(true)) continue;
         if (present === to) continue;
         const own = new Set(chat.snapshots.rows.map(({ filePath }) => renamed.reduce(movedPath, filePath)));
         const name = isReverted && row.renamed.at && (await findLater(present, row.renamed.at, own));
@@ -475,14 +478,10 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
         await mkdir(dirname(to), { recursive: true });
         if (!(await renameEntry(present, to))) continue;
         renamed.push({ from: present, to, at: Date.now() });
-        const taken = await readHash(chat.snapshots.pathOf(row.snapshotId, "reverted"));
-        if (isReverted && taken === hashOf(await readBaseline(chat, row))) unlisted.push(to);
       }
-      const paths = unlisted.slice(0, MOST_NAMED).join(", ") + (unlisted.length > MOST_NAMED ? ", …" : "");
-      if (paths) notices.add(hostText("movedBack", { paths }));
       for (const notice of notices) chat.tellUser(notice);
     });
-    if (renamed.length) await followRenames(renamed, "chat");
+    if (renamed.length) await followRenames(renamed, chatOfReply(id) ?? id, isUndo ? "chat" : "revert");
     return renamed;
   }
 
@@ -590,7 +589,7 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
     pathsOf: renames.pathsOf,
     followRename: async (from, to) => {
       renames.add(from, to);
-      await followRenames([{ from: await nameOf(from), to: await nameOf(to) }], "user");
+      await followRenames([{ from: await nameOf(from), to: await nameOf(to) }]);
     },
     isAsReviewed: async (chatId, filePath) => {
       const path = await placeOf(filePath);
@@ -678,7 +677,7 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
         if (!list || Date.now() - list.mtimeMs < REST_MS || chats.has(id)) continue;
         // `review` also notes which changes the user has committed in the meantime. These count as accepted.
         await review(id, async (chat) => {
-          await forgetSettled(chat);
+          for (const row of openRows(chat)) if (row.completed) await chat.snapshots.forget(row);
           if (!chat.runningCommands && !chat.beingWritten.size) chats.delete(id);
         }).catch(() => {});
         await letOthersRun();

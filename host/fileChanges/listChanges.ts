@@ -1,6 +1,8 @@
 import type { ReviewSnapshotEntry, ReviewStats } from "../../contract";
 import { isAcceptedInPart, readAccepted, readBaseline } from "./accepted";
 import type { ChangedLines } from "./countChangedLines";
+import { backwards, movedPath, type Rename } from "./createRenames";
+import { isChanged } from "./isChanged";
 import { noteOthersWork } from "./noteWork";
 import { type Content, readContent, reviewTextOf, stampOf } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
@@ -61,14 +63,14 @@ type Count = Pick<ReviewSnapshotEntry, "completed" | "added" | "removed"> | null
 const counts = new WeakMap<Snapshot, { state: string; count: Count }>();
 
 async function countRow(chat: ReviewedChat, row: Snapshot): Promise<Count> {
-  const { written, completed, decisions } = row;
+  const { written, completed, decisions, renamed } = row;
   const file = await stampOf(row.filePath);
   // The count depends on the file and on its baseline, which is the stored text without the changes under review. When
   // the user accepts or commits a change, the baseline is replaced.
   const baseline = row.baselineExisted
     ? await stampOf(chat.snapshots.pathOf(row.snapshotId, "baseline"))
     : "none";
-  const state = file && baseline && JSON.stringify([file, baseline, written, completed, decisions]);
+  const state = file && baseline && JSON.stringify([file, baseline, written, completed, decisions, renamed]);
   const known = counts.get(row);
   if (state && known?.state === state) return known.count;
   const { entry } = await compare(chat, row);
@@ -79,6 +81,11 @@ async function countRow(chat: ReviewedChat, row: Snapshot): Promise<Count> {
   if (isSettled) counts.set(row, { state, count });
   return count;
 }
+
+const movedFile = (renamed: Rename, filePath: string): Rename => ({
+  from: movedPath(filePath, backwards(renamed)),
+  to: filePath,
+});
 
 interface Comparison {
   /** null when the file has nothing to review */
@@ -91,8 +98,7 @@ async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
   const { filePath, snapshotId, baselineExisted, completed, decisions } = row;
   const [current, baseline] = await Promise.all([readContent(filePath), readBaseline(chat, row)]);
   const hash = hashOf(current);
-  if ((row.away !== undefined || hash === hashOf(baseline)) && !completed && !decisions)
-    return { entry: null, hash };
+  if (!completed && !(await isChanged(chat, row))) return { entry: null, hash };
   const shown = await readShown(chat, row, current);
   const entry: ReviewSnapshotEntry = {
     filePath,
@@ -106,6 +112,7 @@ async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
     version: versionOf(baseline, shown),
     ...(await countOpenLines(chat, row, baseline, current)),
     completed,
+    moved: row.renamed && (hash === hashOf(baseline) ? row.renamed : movedFile(row.renamed, filePath)),
   };
   return { entry, hash };
 }

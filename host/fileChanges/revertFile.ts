@@ -5,6 +5,7 @@ import { keepVersion, versionsOf } from "../disk/keepVersion";
 import { inEncodingOf } from "../disk/writeFile";
 import { isAcceptedInPart, noteOutcome, readAccepted, readBaseline } from "./accepted";
 import { backwards, movedPath } from "./createRenames";
+import { isChanged } from "./isChanged";
 import { noteOthersWork } from "./noteWork";
 import { losesOthersLines } from "./othersLines";
 import { type Content, holdsConflict, readContent } from "./readContent";
@@ -116,19 +117,6 @@ const leftMixed = ({ filePath, renamed }: Snapshot): RevertResult => ({
   isMixed: true,
   formerPath: renamed && movedPath(filePath, backwards(renamed)),
 });
-
-/**
- * Whether there is anything to revert, which can also be just the file's name. If the chat's changes were committed, or
- * somebody has taken them back, there isn't.
- */
-export async function isChanged(chat: ReviewedChat, row: Snapshot): Promise<boolean> {
-  if (row.away !== undefined) return false;
-  const baseline = await readBaseline(chat, row);
-  // A file whose stored text is lost counts as changed, so that the user learns that it can't be reverted.
-  const isLost = row.baselineExisted && !baseline;
-  const isKnown = isLost || row.decisions !== undefined || row.renamed !== undefined;
-  return isKnown || hashOf(await readContent(row.filePath)) !== hashOf(baseline);
-}
 
 /**
  * Reverts all files except those that the user has finished reviewing. Some reverts happen without the user looking at

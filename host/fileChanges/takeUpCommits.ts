@@ -3,6 +3,7 @@ import { dirname, join, resolve } from "node:path";
 import { firstUse } from "../channels/firstUse";
 import { pathInGit } from "../system/git/pathInGit";
 import { readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
+import { isChanged } from "./isChanged";
 import { addToBaseline, noteOthersWork } from "./noteWork";
 import { holdsConflict, readContent, reviewTextOf } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
@@ -111,7 +112,10 @@ export async function takeUpCommits(chat: ReviewedChat): Promise<void> {
         chat.fileCaptured(row.filePath, "externalChange");
       }
     }
-    for (const row of rows) row.head = to;
+    for (const row of rows) {
+      row.head = to;
+      if (row.away === undefined && !(await isChanged(chat, row))) await chat.snapshots.forget(row);
+    }
   }
   await chat.snapshots.save();
   if (isNews) chat.changed();

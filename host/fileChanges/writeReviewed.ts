@@ -146,13 +146,11 @@ export async function setCompleted(chat: ReviewedChat, filePath: string, complet
 }
 
 /**
- * When the user has finished reviewing some files, this removes them from the review and returns their paths. They may
- * need the new names of other files, so those are kept from now on. Reverted files stay in the review, so that the
- * revert can still be undone.
+ * When the user has finished reviewing some files, this removes them from the review and returns their paths. Reverted
+ * files stay in the review, so that the revert can still be undone.
  */
 export async function clearCompleted(chat: ReviewedChat): Promise<string[]> {
   const done = chat.snapshots.rows.filter((row: Snapshot) => row.completed && !row.reverted);
-  if (done.length > 0) for (const row of openRows(chat)) row.renamed = undefined;
   for (const row of done) await chat.snapshots.forget(row);
   if (done.length > 0) chat.changed();
   return done.map(({ filePath }) => filePath);

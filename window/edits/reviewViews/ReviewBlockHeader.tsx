@@ -1,7 +1,6 @@
 import type { MouseEvent } from "react";
 import type { AcceptedMap, ReviewSnapshotEntry } from "../../../contract";
 import { useChatStore } from "../../chat";
-import { toSlashRelativePath } from "../../files";
 import { useTranslation } from "../../i18n";
 import {
   CheckIcon,
@@ -13,6 +12,7 @@ import {
   Tooltip,
   UndoIcon,
 } from "../../kit";
+import { statusOf, titleOf } from "./describeEntry";
 import { DiffAccept, DiffNeutral, DiffRevert, ReviewFileActionsHoverWrap } from "./ReviewActionButtons";
 import styles from "./ReviewBlockHeader.module.css";
 import { ReviewFileFigures } from "./ReviewFileFigures";
@@ -38,19 +38,14 @@ export function ReviewBlockHeader(props: ReviewBlockHeaderProps) {
   const { entry, isCollapsed, isDecided } = props;
   const { t } = useTranslation();
   const projectPath = useChatStore(({ currentPath }) => currentPath);
-  const path = toSlashRelativePath(projectPath, entry.filePath);
+  const title = titleOf(entry, projectPath);
   const StatusIcon = entry.baselineExisted ? PencilIcon : FileIcon;
-  const status = t(
-    entry.baselineExisted
-      ? "fileBrowser:review.fileStatus.editedFile"
-      : "fileBrowser:review.fileStatus.newFile",
-  );
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the path is a button that does the same
     // biome-ignore lint/a11y/useKeyWithClickEvents: as above
     <div className={styles.header} data-decided={isDecided || undefined} onClick={props.onToggleCollapse}>
       <Tooltip
-        content={`${status} · ${t("fileBrowser:review.fileStatus.saved")}`}
+        content={`${t(statusOf(entry))} · ${t("fileBrowser:review.fileStatus.saved")}`}
         direction="bottom"
         alignment="start"
       >
@@ -62,11 +57,11 @@ export function ReviewBlockHeader(props: ReviewBlockHeaderProps) {
       <button
         type="button"
         className={styles.path}
-        title={path}
+        title={title}
         aria-expanded={!isCollapsed}
         onClick={withoutBubbling(props.onToggleCollapse)}
       >
-        {path}
+        {title}
       </button>
       {entry.currentContent === null && (
         <span className={styles.gone}>{t("fileBrowser:review.fileStatus.deleted")}</span>

@@ -2,7 +2,6 @@ import { useEffect, useRef, useState } from "react";
 import { useShallow } from "zustand/react/shallow";
 import { lastReplyOf } from "../../../contract";
 import { getCurrentTabStoreActions, useChatStore } from "../../chat";
-import { pathBaseName } from "../../files";
 import { useTranslation } from "../../i18n";
 import { CheckIcon, DiffIcon, UndoIcon, useArmedAction } from "../../kit";
 import { areProposedTogether } from "../fileDiffs/chatDiffs";
@@ -11,6 +10,7 @@ import { acceptAll, revertAll, undoLastAction } from "../review/decide";
 import { lastAction, namesOfReverts, opensAccepted } from "../review/lastAction";
 import { loadReview, reviewOf, useReview, watchStats } from "../review/reviewChangesStore";
 import { logReview } from "../review/snapshotHost";
+import { nameOf } from "./describeEntry";
 import { DiffAccept, DiffNeutral, DiffRevert } from "./ReviewActionButtons";
 import styles from "./ReviewChangesButton.module.css";
 
@@ -79,7 +79,7 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
         {t("chat:review.label")}{" "}
         {isAccepted && <span className={styles.accepted}>{t("chat:review.accepted")}</span>}
         {isReverted && <span className={styles.reverted}>{t("chat:review.reverted")}</span>}
-        {pendingVisible > 0 && (
+        {totalAdded + totalRemoved > 0 && (
           <span className={styles.counts}>
             <span className={styles.added}>+{totalAdded}</span>{" "}
             <span className={styles.removed}>-{totalRemoved}</span>
@@ -134,7 +134,7 @@ function RevertReply({ chatId, isBusy, run }: BulkActionProps) {
   const { pendingVisible } = useReview(id, ({ stats }) => stats);
   const entries = useReview(id, (review) => review.entries);
   const open = entries.filter(({ completed }) => !completed);
-  const names = open.map(({ filePath }) => pathBaseName(filePath)).join(", ");
+  const names = open.map(nameOf).join(", ");
   const { isArmed, click, disarm } = useArmedAction(
     () => void run(id, () => revertAll(id, { isUnseen: true })),
   );

@@ -1,10 +1,11 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import type { ReviewSnapshotEntry } from "../../../contract";
 import { useChatStore } from "../../chat";
-import { pathBaseName, toSlashRelativePath } from "../../files";
 import { useTranslation } from "../../i18n";
 import { CheckIcon, Tooltip, UndoIcon, useArmedAction } from "../../kit";
 import { acceptAll, revertAll } from "../review/decide";
 import { useReview, watchReview } from "../review/reviewChangesStore";
+import { nameOf, titleOf } from "./describeEntry";
 import { DiffAccept, DiffRevert } from "./ReviewActionButtons";
 import styles from "./ReviewChangesSidePanel.module.css";
 import { ReviewFileRow } from "./ReviewFileRow";
@@ -25,11 +26,11 @@ export function ReviewChangesSidePanel({ chatId, embedded }: ReviewChangesSidePa
   const sum = (figure: "added" | "removed") => open.reduce((total, entry) => total + entry[figure], 0);
   useReviewKeys(chatId);
   useEffect(() => watchReview(chatId), [chatId]);
-  const names = entries.map(({ filePath }) => pathBaseName(filePath));
-  const nameOf = (path: string): string => {
-    const name = pathBaseName(path);
+  const names = entries.map(nameOf);
+  const shownName = (entry: ReviewSnapshotEntry): string => {
+    const name = nameOf(entry);
     const isTaken = names.indexOf(name) !== names.lastIndexOf(name);
-    return isTaken ? toSlashRelativePath(projectPath, path) : name;
+    return isTaken || entry.moved ? titleOf(entry, projectPath) : name;
   };
   const list = useRef<HTMLElement>(null);
   const focusSelected = useSelectedRow(list, selectedPath);
@@ -62,7 +63,7 @@ export function ReviewChangesSidePanel({ chatId, embedded }: ReviewChangesSidePa
             key={entry.filePath}
             chatId={chatId}
             entry={entry}
-            name={nameOf(entry.filePath)}
+            name={shownName(entry)}
             isSelected={entry.filePath === selectedPath}
             onActed={focusSelected}
           />
