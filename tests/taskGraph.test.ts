@@ -575,29 +575,47 @@ it("stops its children with the plan or under a lower mode, and cancels it when 
   );
 });
 
+async function chooseInHistory(item: string): Promise<void> {
+  const history = page.getByRole("region", { name: "Chat History" });
+  const chat = history.getByRole("button", { name: "Build it all", exact: true }).last();
+  await chat.locator("..").getByRole("button", { name: "Chat Options" }).click();
+  await page.getByRole("menuitem", { name: item }).click();
+}
+
 it("asks before its chat is archived or deleted, and leaves no record of a deleted one", async () => {
   playChildren(testbed.provider, () => [{ silence: true }]);
   await plan({ a: [] });
   await page.getByTestId("execute-plan").click();
   await page.getByTestId("stop-dag").waitFor();
   await page.getByTestId("side-panel-button-chatHistory").click();
-  const history = page.getByRole("region", { name: "Chat History" });
-  const choose = async (item: string) => {
-    const chat = history.getByRole("button", { name: "Build it all", exact: true }).last();
-    await chat.locator("..").getByRole("button", { name: "Chat Options" }).click();
-    await page.getByRole("menuitem", { name: item }).click();
-  };
-  await choose("Archive");
+  await chooseInHistory("Archive");
   await page.getByText("Stop DAG Run?").waitFor();
   await page.getByRole("button", { name: "Cancel" }).click();
   await page.getByTestId("stop-dag").waitFor();
-  await choose("Delete");
+  await chooseInHistory("Delete");
   await page.getByText("will end the DAG run").waitFor();
   await page.getByRole("alertdialog").getByRole("button", { name: "Delete" }).click();
   await page.getByTestId("dag-plan-card").waitFor({ state: "detached" });
   // A change is saved within two seconds.
   await page.waitForTimeout(3000);
   expect(savedPlanPath(testbed.project.path)).toBe("");
+});
+
+it("takes back what a stopped one has left half done when its chat is deleted", async () => {
+  testbed.provider.whenever(
+    ({ messages }) => /half/.test(messages.at(-1)?.results[0]?.text ?? ""),
+    [{ silence: true }],
+  );
+  playChildren(testbed.provider, () => [write("half.txt", "half")]);
+  await plan({ a: [] });
+  await page.getByTestId("execute-plan").click();
+  await expect.poll(built).toEqual(["half.txt"]);
+  await page.getByTestId("stop-dag").click();
+  await page.getByTestId("dag-unfinished-a").waitFor();
+  await page.getByTestId("side-panel-button-chatHistory").click();
+  await chooseInHistory("Delete");
+  await page.getByRole("alertdialog").getByRole("button", { name: "Delete" }).click();
+  await expect.poll(built).toEqual([]);
 });
 
 it("climbs the ladder as it was edited in the settings", async () => {

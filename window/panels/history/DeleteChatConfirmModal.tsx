@@ -1,6 +1,6 @@
 import { useTranslation } from "../../i18n";
 import { Button, ConfirmModal } from "../../kit";
-import { sessionOf } from "../../taskgraph";
+import { dagActions, sessionOf } from "../../taskgraph";
 
 interface DeleteChatConfirmModalProps {
   chatId: string | undefined;
@@ -19,7 +19,11 @@ export function DeleteChatConfirmModal({
   onConfirm,
 }: DeleteChatConfirmModalProps) {
   const { t } = useTranslation();
+  const plan = sessionOf(chatId ?? "");
+  const endsPlan = plan?.isExecuting || plan?.isInterrupted;
   const confirm = () => {
+    // This takes back what the plan has left half done, as when the chat's tab is closed.
+    if (endsPlan && chatId) dagActions.cancelDAG(chatId);
     onConfirm();
     onClose();
   };
@@ -44,7 +48,7 @@ export function DeleteChatConfirmModal({
         </p>
         <p>{t("chat:deleteModal.message")}</p>
         <p>{t("chat:deleteModal.files")}</p>
-        {sessionOf(chatId ?? "")?.isExecuting && <p>{t("chat:activeWorkModal.stopAllMessageSingle")}</p>}
+        {endsPlan && <p>{t("chat:activeWorkModal.stopAllMessageSingle")}</p>}
       </ConfirmModal>
     )
   );
