@@ -10,6 +10,8 @@ export interface ReviewSnapshotEntry {
   filePath: string;
   /** stays when the project's folder is renamed */
   snapshotId: string;
+  /** when the chat made the first of these changes */
+  begunAt: number;
   /** when the chat last changed the file */
   changedAt: number;
   baselineContent: string;
@@ -137,9 +139,12 @@ export interface FileChangeRequests {
   "fcs:revertFile"(request: ChatFile): RevertResult;
   /**
    * `isUnseen`: the user doesn't see the changes, so files that may also hold somebody else's work are left alone.
-   * `isReplaced`: the chat goes on without the reply that made the changes, so the model needn't be told.
+   * `isReplaced`: the chat goes on without the replies that made the changes, so the model needn't be told.
+   * `since`: leaves out files that the chat had changed before this time.
    */
-  "fcs:revertAll"(request: ChatFiles & { isUnseen?: boolean; isReplaced?: boolean }): RevertResult[];
+  "fcs:revertAll"(
+    request: ChatFiles & { isUnseen?: boolean; isReplaced?: boolean; since?: number },
+  ): RevertResult[];
   "fcs:reverts"(request: ChatFiles): RevertedFile[];
   /** returns what the model must still be told, each time until "fcs:noteTold" confirms that it was */
   "fcs:takeNews"(request: ChatFiles & { turnToken: string }): (ReviewNews | NameNews)[];

@@ -91,8 +91,8 @@ const revert = async (said: string) => {
   await press("Revert All");
   await press(said);
 };
-const again = async (choice: string) => {
-  const asked = page.locator('[data-component="UserMessage"]').last();
+const again = async (choice: string, message = 1) => {
+  const asked = page.locator('[data-component="UserMessage"]').nth(message);
   await answer([edit("seven", "7")], async () => {
     await asked.hover();
     await asked.getByRole("button", { name: "Resend message" }).click();
@@ -161,6 +161,7 @@ const STEPS = {
   question: () => send("Question"),
   "again, keeping": () => again("Keep the changes"),
   "again, taking back": () => again("Take them back"),
+  "all again, taking back": () => again("Take them back", 0),
   "previous response": () => go("Previous response"),
 };
 
@@ -234,6 +235,7 @@ const CASES: [step: keyof typeof STEPS, files: string, words: string][][] = [
     ["again, taking back", "one 2 three 4 five six 7 | -", "Review +3 -3 Revert All Accept All"],
     ["previous response", "one 2 three 4 five six 7 | -", "Review +3 -3 Accept All"],
   ],
+  [["all again, taking back", "one two three four five six 7 | -", "Review +1 -1 Revert All Accept All"]],
 ];
 
 it.each(CASES.map((steps) => [steps.map(([step]) => step).join(", "), steps] as const))(

@@ -35,8 +35,8 @@ export function fileChangesChannels({
     "fcs:stats": (_caller, { chatId }) => review(chatId, sumChanges),
     "fcs:delete-chat": (_caller, { chatId }) => fileChanges.forget(chatId),
     "fcs:revertFile": (_caller, { chatId, filePath }) => decide(chatId, (chat) => revertFile(chat, filePath)),
-    "fcs:revertAll": (_caller, { chatId, isUnseen, isReplaced }) =>
-      decide(chatId, (chat) => revertAll(chat, isUnseen), isReplaced),
+    "fcs:revertAll": (_caller, { chatId, isUnseen, isReplaced, since }) =>
+      decide(chatId, (chat) => revertAll(chat, isUnseen, since), isReplaced),
     "fcs:reverts": (_caller, { chatId }) => listUndoable(fileChanges, chatId),
     "fcs:takeNews": (_caller, { chatId, turnToken }) =>
       review(chatId, ({ snapshots }) => snapshots.takeNews(turnToken)),

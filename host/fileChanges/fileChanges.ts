@@ -517,6 +517,10 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
               withLastReply(id, async (reply) => {
                 const result = await work(chat);
                 if (reply) await tellLastReply(reply, chat.reviewed);
+                if (isUntold) {
+                  for (const { filePath } of chat.reviewed) chat.snapshots.dropNews(filePath);
+                  await chat.snapshots.save();
+                }
                 chat.reviewed.clear();
                 return result;
               }),

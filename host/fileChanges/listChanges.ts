@@ -103,6 +103,7 @@ async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
   const entry: ReviewSnapshotEntry = {
     filePath,
     snapshotId,
+    begunAt: row.createdAt,
     changedAt: row.changedAt ?? row.createdAt,
     baselineContent: baseline?.text ?? "",
     baselineExisted,

@@ -12,7 +12,7 @@ export { fileStateStore } from "./fileDiffs/fileStateStore";
 export * from "./fileDiffs/types";
 export { useFileDiff } from "./fileDiffs/useFileDiff";
 export { editsForChat, editsForContext } from "./forRoomsBelow";
-export { listUndecidedFiles, takeBackReplacedReply } from "./review/lastReply";
+export { listUndecidedFiles, takeBackReplacedReplies } from "./review/lastReply";
 export { clearCompletedReviewSnapshots, useUndecidedFiles } from "./review/reviewChangesStore";
 export { ReviewChangesButton } from "./reviewViews/ReviewChangesButton";
 export { useIsListInSidePanel, useReviewListPlace } from "./reviewViews/reviewListPlace";

@@ -34,6 +34,7 @@ const entry = (filePath: string): ReviewSnapshotEntry => ({
   added: 3,
   removed: 3,
   completed: false,
+  begunAt: 0,
   changedAt: 0,
 });
 const review = (...paths: string[]) => {

@@ -140,8 +140,10 @@ export async function revertFile(chatId: string, filePath: string): Promise<void
 interface RevertOptions {
   /** the user doesn't see the changes */
   isUnseen?: boolean;
-  /** the reply that made the changes is being replaced */
+  /** the replies that made the changes are being replaced */
   isReplaced?: boolean;
+  /** leaves out files that the chat had changed before */
+  since?: number;
 }
 
 export async function revertAll(chatId: string, options: RevertOptions = {}): Promise<RevertResult[]> {

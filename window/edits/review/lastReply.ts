@@ -12,8 +12,12 @@ export async function listUndecidedFiles(
   return reviewOf(id).entries.filter(({ completed }) => !completed);
 }
 
-/** Reverts the changes of a reply that is about to be replaced. Returns those of the files that were reverted. */
-export async function takeBackReplacedReply(chatId: string): Promise<RevertResult[]> {
-  const results = await revertAll(lastReplyOf(chatId), { isUnseen: true, isReplaced: true });
+/**
+ * Reverts the changes of replies that are about to be replaced: of the last reply, or of all `since` a time. Returns
+ * those of the files that were reverted.
+ */
+export async function takeBackReplacedReplies(chatId: string, since?: number): Promise<RevertResult[]> {
+  const review = since === undefined ? lastReplyOf(chatId) : chatId;
+  const results = await revertAll(review, { isUnseen: true, isReplaced: true, since });
   return results.filter(({ reverted }) => reverted);
 }

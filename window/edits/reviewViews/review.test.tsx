@@ -61,6 +61,7 @@ const entryOf = (filePath: string, changes: Partial<ReviewSnapshotEntry> = {}): 
   added: 2,
   removed: 2,
   completed: false,
+  begunAt: 0,
   changedAt: 0,
   ...changes,
 });

@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from "react";
-import type { ChatMessage } from "../../../contract";
+import type { ChatMessage, ReviewSnapshotEntry } from "../../../contract";
 import { chatStore, isAssistantMessage, isUserMessage } from "../../chat";
 import { filesOfReplacedReplies } from "../../context";
-import { listUndecidedFiles, takeBackReplacedReply } from "../../edits";
+import { listUndecidedFiles, takeBackReplacedReplies } from "../../edits";
 import { toSlashRelativePath } from "../../files";
 import { useTranslation } from "../../i18n";
 import { Button, ConfirmModal } from "../../kit";
@@ -10,8 +10,13 @@ import type { MayReplace, Replacing } from "./answerAnew";
 
 interface LeftChanges {
   names: readonly string[];
-  /** true if the changes can be undone: only those of the last reply can, and only all together */
+  /**
+   * True if the changes can be undone, all together. Those of several replies can't if an earlier reply had changed one
+   * of the files too.
+   */
   canTakeBack: boolean;
+  /** set if several replies are replaced: the time of the message */
+  since?: number;
 }
 
 type Choice = "takeBack" | "keep" | undefined;
@@ -25,16 +30,22 @@ async function findLeftChanges(chatId: string, messageId: string): Promise<LeftC
   // If the message was sent into a running reply, the part of that reply before it stays, with its changes.
   const isWithinReply = before && isAssistantMessage(before) && before.messageData.isContinuation;
   const isSaid = (message: ChatMessage) => isUserMessage(message) && !message.messageData.isHidden;
-  const canTakeBack = !isWithinReply && !branch.slice(at + 1).some(isSaid);
-  const undecided = await listUndecidedFiles(chatId, canTakeBack);
+  const isLast = !isWithinReply && !branch.slice(at + 1).some(isSaid);
+  const undecided = await listUndecidedFiles(chatId, isLast);
   const replaced = filesOfReplacedReplies(chatId, messageId, project);
   const sentAt = new Date(branch[at].timestamp).getTime();
-  const names = undecided.flatMap(({ filePath, changedAt }) => {
-    const name = toSlashRelativePath(project, filePath);
-    // Replies don't say which files their commands have changed, for example a letter. The time of the change does.
-    return canTakeBack || replaced.includes(name) || changedAt > sentAt ? name : [];
-  });
-  return { names, canTakeBack };
+  const nameOf = ({ filePath }: ReviewSnapshotEntry) => toSlashRelativePath(project, filePath);
+  // Replies don't say which files their commands have changed, for example a letter. The time of the change does.
+  const left = undecided.filter(
+    (file) => isLast || replaced.includes(nameOf(file)) || file.changedAt > sentAt,
+  );
+  const names = left.map(nameOf);
+  if (isLast) return { names, canTakeBack: true };
+  return {
+    names,
+    canTakeBack: !isWithinReply && left.every(({ begunAt }) => begunAt >= sentAt),
+    since: sentAt,
+  };
 }
 
 /** Returns all files that the replaced replies have changed. `names` are those that the user was asked about. */
@@ -44,14 +55,18 @@ function filesKept(chatId: string, messageId: string, names: readonly string[]):
 }
 
 /**
- * Undoes the changes of the replaced reply. `filesLeft` are the files that stay changed: those that the user has
+ * Undoes the changes of the replaced replies. `filesLeft` are the files that stay changed: those that the user has
  * edited too, and those that earlier replies to the message wrote.
  */
-async function takeBack(chatId: string, messageId: string, names: readonly string[]): Promise<Replacing> {
+async function takeBack(
+  chatId: string,
+  messageId: string,
+  { names, since }: LeftChanges,
+): Promise<Replacing> {
   const { getBranchMessages, getSessionProject } = chatStore.getState();
   const project = getSessionProject(chatId) ?? "";
   const ofEarlierTries = filesOfReplacedReplies(chatId, messageId, project, getBranchMessages(chatId));
-  const results = await takeBackReplacedReply(chatId);
+  const results = await takeBackReplacedReplies(chatId, since);
   const namesOf = (paths: (string | undefined)[]) =>
     paths.flatMap((path) => (path ? toSlashRelativePath(project, path) : []));
   const takenBack = namesOf(results.map(({ filePath }) => filePath));
@@ -73,7 +88,7 @@ export function useReplacing(
     if (!left.names.length) return {};
     const choice = await new Promise<Choice>((answer) => setAsked({ ...left, answer }));
     setAsked(undefined);
-    if (choice === "takeBack") return takeBack(chatId, messageId, left.names);
+    if (choice === "takeBack") return takeBack(chatId, messageId, left);
     return choice && { filesLeft: filesKept(chatId, messageId, left.names) };
   };
   const names = asked?.names.join(", ");
