@@ -239,8 +239,8 @@ export interface ToolPayload {
   output?: unknown;
   error?: unknown;
   liveOutput?: string;
-  /** set beside `error` if the call was denied or stopped, and didn't fail by itself */
-  ending?: "denied" | "stopped";
+  /** set beside `error` if the call was denied, stopped or never run, and didn't fail by itself */
+  ending?: "denied" | "stopped" | "notRun";
   /** the end of what a stopped call had printed */
   printed?: string;
   /** the result as the model read it, if that differs from `raw` and `error` */

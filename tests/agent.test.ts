@@ -136,7 +136,7 @@ it("keeps what the user allows, and tells the model of a denial", async () => {
   const bash = (command: string) => ({ call: "Bash", input: { command, description: "Try" } });
   provider.next(bash("echo one"));
   provider.next(bash("echo two"));
-  provider.next(bash("date"));
+  provider.next(bash("date"), bash("npm test"));
   provider.next("All right.");
   await client.request("chat:create-chat", project.path, "Chat", chatId);
   const agent = await run("Go", { permissionMode: 3 });
@@ -158,7 +158,10 @@ it("keeps what the user allows, and tells the model of a denial", async () => {
     denialReason: "Not now",
   });
   await agent.end();
-  expect(resultsOf(agent).at(-1)?.error).toBe("The user denied this call: Not now");
+  expect(resultsOf(agent).slice(-2)).toMatchObject([
+    { error: "The user denied this call: Not now", ending: "denied" },
+    { ending: "notRun" },
+  ]);
   expect(client.events("llm:permission-auto-resolved")).toHaveLength(2);
 });
 

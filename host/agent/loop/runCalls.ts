@@ -1,4 +1,5 @@
 import {
+  CALL_AFTER_DENIAL,
   CALL_BROKEN_OFF,
   CALL_STOPPED,
   CALL_UNANSWERED,
@@ -251,6 +252,8 @@ async function runCall(
     };
   };
   const fail = (error: string) => finish({ error }, error);
+  const deny = (error: string, endsRun?: boolean) =>
+    finish({ error, ending: error === CALL_AFTER_DENIAL ? "notRun" : "denied" }, error, { endsRun });
 
   try {
     const prepared = await prepare(call, services, context);
@@ -259,9 +262,7 @@ async function runCall(
 
     switch (decision.kind) {
       case "denied":
-        return finish({ error: decision.reason, ending: "denied" }, decision.reason, {
-          endsRun: decision.endsRun,
-        });
+        return deny(decision.reason, decision.endsRun);
       case "answered":
         return finish({ raw: decision.result }, decision.result, { endsRun: decision.endsRun });
       // The tool wanted to change a file. The user accepted only parts of the change, and the window has already
@@ -293,8 +294,7 @@ async function runCall(
         printed ? `${why}\nIt had printed:\n${printed}` : why,
       );
     }
-    if (error instanceof Denied)
-      return finish({ error: error.message, ending: "denied" }, error.message, { endsRun: error.endsRun });
+    if (error instanceof Denied) return deny(error.message, error.endsRun);
     if (!(error instanceof ToolError)) return fail(`${name} failed: ${(error as Error).message || error}`);
     const { message, output, raw } = error;
     return finish({ error: message, ...output, ...(raw === undefined ? {} : { raw }) }, message);

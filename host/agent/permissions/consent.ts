@@ -1,4 +1,9 @@
-import { CALL_UNANSWERED, type PermissionInfo, type PermissionResponse } from "../../../contract";
+import {
+  CALL_AFTER_DENIAL,
+  CALL_UNANSWERED,
+  type PermissionInfo,
+  type PermissionResponse,
+} from "../../../contract";
 import type { Chats } from "../../chats/chats";
 import type { Project } from "../../storage/knownProjects";
 import { type Actor, ownerChat } from "../actor";
@@ -71,7 +76,7 @@ export function createConsent(
       if (isRefused && (info.type === "directory" || !requests.isLeftAlone(ownerChat(actor))))
         return { kind: "denied", reason: refusalOf(info) };
       if (!isRefused && (await isAllowed())) return runUnlessReadOnly(info, actor);
-      if (followsDenial && info.type !== "question") return { kind: "denied", reason: AFTER_DENIAL };
+      if (followsDenial && info.type !== "question") return { kind: "denied", reason: CALL_AFTER_DENIAL };
       const answer = await requests.ask(
         {
           chatId: actor.chatId,
@@ -107,8 +112,6 @@ export function createConsent(
   };
   return consent;
 }
-
-const AFTER_DENIAL = "Not run, since the user denied an earlier call in the same reply.";
 
 const runUnlessReadOnly = (info: PermissionInfo, actor: Actor): Decision =>
   ruleFor(actor.mode(), info) === "refused" ? { kind: "denied", reason: refusalOf(info) } : { kind: "run" };

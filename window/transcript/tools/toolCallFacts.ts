@@ -1,5 +1,6 @@
 import {
   baseToolName,
+  CALL_AFTER_DENIAL,
   CALL_BROKEN_OFF,
   CALL_STOPPED,
   CALL_UNANSWERED,
@@ -139,11 +140,15 @@ function readContent(
 }
 
 const DENIED = "The user denied this call";
-const ENDINGS: Record<string, "cancelledByUser" | "unanswered" | "stopped" | "brokenOff" | undefined> = {
+const ENDINGS: Record<
+  string,
+  "cancelledByUser" | "unanswered" | "stopped" | "brokenOff" | "afterDenial" | undefined
+> = {
   [TOOL_CANCELLED_BY_USER]: "cancelledByUser",
   [CALL_UNANSWERED]: "unanswered",
   [CALL_STOPPED]: "stopped",
   [CALL_BROKEN_OFF]: "brokenOff",
+  [CALL_AFTER_DENIAL]: "afterDenial",
 };
 
 /** The reason why a call was ended, in the user's language. The error itself is written for the model. */
