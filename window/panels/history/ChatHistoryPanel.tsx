@@ -16,6 +16,7 @@ import { useTranslation } from "../../i18n";
 import { Button, IconButton, PanelHeader, PlusIcon, SearchBox, WarningDialog } from "../../kit";
 import { useMainModelPresetOrDefault } from "../../models";
 import { useNotificationQueueStore } from "../../notices";
+import { dagActions, sessionOf } from "../../taskgraph";
 import { useTabClosing } from "../../workspace";
 import styles from "./ChatHistory.module.css";
 import type { ChatActions } from "./ChatHistoryItem";
@@ -69,7 +70,11 @@ export function ChatHistoryPanel() {
     raise("vantre-chat-selected", { chatId });
   }
   async function remove(chat: ChatRecord): Promise<void> {
-    if (await change(chat, registry.deleteChat(chat.id))) forgetChatGroup(projectPath, chat.id);
+    const hasStoppedPlan = sessionOf(chat.id)?.isInterrupted;
+    if (!(await change(chat, registry.deleteChat(chat.id)))) return;
+    forgetChatGroup(projectPath, chat.id);
+    // Takes back what the plan has left half done. A running plan is cancelled when the chat's tab closes.
+    if (hasStoppedPlan) dagActions.cancelDAG(chat.id);
   }
   const actions: ChatActions = {
     select: ({ id }) => attempt("select/reopen chat", select(id)),

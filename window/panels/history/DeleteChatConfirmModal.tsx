@@ -1,6 +1,6 @@
 import { useTranslation } from "../../i18n";
 import { Button, ConfirmModal } from "../../kit";
-import { dagActions, sessionOf } from "../../taskgraph";
+import { sessionOf } from "../../taskgraph";
 
 interface DeleteChatConfirmModalProps {
   chatId: string | undefined;
@@ -20,10 +20,7 @@ export function DeleteChatConfirmModal({
 }: DeleteChatConfirmModalProps) {
   const { t } = useTranslation();
   const plan = sessionOf(chatId ?? "");
-  const endsPlan = plan?.isExecuting || plan?.isInterrupted;
   const confirm = () => {
-    // This takes back what the plan has left half done, as when the chat's tab is closed.
-    if (endsPlan && chatId) dagActions.cancelDAG(chatId);
     onConfirm();
     onClose();
   };
@@ -48,7 +45,9 @@ export function DeleteChatConfirmModal({
         </p>
         <p>{t("chat:deleteModal.message")}</p>
         <p>{t("chat:deleteModal.files")}</p>
-        {endsPlan && <p>{t("chat:activeWorkModal.stopAllMessageSingle")}</p>}
+        {(plan?.isExecuting || plan?.isInterrupted) && (
+          <p>{t("chat:activeWorkModal.stopAllMessageSingle")}</p>
+        )}
       </ConfirmModal>
     )
   );
