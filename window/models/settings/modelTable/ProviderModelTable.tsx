@@ -17,6 +17,7 @@ interface ProviderModelTableProps {
   onSort: (column: SortColumn) => void;
 }
 
+const MIN_NAME_WIDTH = 200;
 const ROW_HEIGHT = 34;
 const MARKS = { asc: <ChevronUpIcon size={12} />, desc: <ChevronDownIcon size={12} />, default: "" };
 
@@ -39,6 +40,7 @@ export function ProviderModelTable({ provider, sort, onSort }: ProviderModelTabl
   const addedId = useAddedModel(provider, () => virtual.scrollToIndex(order.length - 1));
   const rows = virtual.getVirtualItems();
   const firstOfName = new Map(provider.models.toReversed().map((model) => [model.name, model]));
+  const minWidth = columns.reduce((sum, { width = MIN_NAME_WIDTH }) => sum + width, 0);
   const above = rows[0]?.start ?? 0;
   const below = virtual.getTotalSize() - (rows.at(-1)?.end ?? 0);
 
@@ -47,7 +49,7 @@ export function ProviderModelTable({ provider, sort, onSort }: ProviderModelTabl
       <table
         className={styles.table}
         aria-rowcount={order.length + 1}
-        style={{ marginTop: above, marginBottom: below }}
+        style={{ minWidth, marginTop: above, marginBottom: below }}
       >
         <thead>
           <tr>

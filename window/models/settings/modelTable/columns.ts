@@ -54,7 +54,7 @@ const TEMPERATURE: Column = {
   header: "settings:model.temperature.label",
   width: 118,
 };
-const MAX_OUTPUT: Column = { id: "maxOutput", header: "settings:models.table.header.maxOutput", width: 88 };
+const MAX_OUTPUT: Column = { id: "maxOutput", header: "settings:models.table.header.maxOutput", width: 100 };
 const REMOVE: Column = { id: "remove", width: 40 };
 
 const LOCAL_COLUMNS: Column[] = [
