@@ -79,8 +79,8 @@ it("keeps what the user has written or corrected when a command overwrites it, a
   for (const name of Object.keys(versions)) {
     expect(name).toMatch(/\d{4}-\d\d-\d\d \d\d\.\d\d\.\d\d\.docx$/);
     expect(told).toContain(name);
-    expect(tellUser).toHaveBeenCalledWith(expect.stringContaining(name));
   }
+  expect(tellUser).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^2 files .*Earlier versions/));
 });
 
 it.each(["kept", "rejected"])(
@@ -346,10 +346,8 @@ describe("documents elsewhere", () => {
     for (const path of paths) await writeFile(path, "PK\0mine");
     const command = `python3 .vantre/artifacts/make.py && echo x >>${paths[1].replaceAll("\\", "\\\\")}`;
     const told = await overwrite(paths, command, 'table = load(expanduser("~/Marks 3b.xlsx"))');
-    expect(Object.keys(await readVersions(home))).toEqual([
-      expect.stringMatching(/^List /),
-      expect.stringMatching(/^Marks 3b /),
-    ]);
+    // The list is a text that only the user has written, so the review is enough for it.
+    expect(Object.keys(await readVersions(home))).toEqual([expect.stringMatching(/^Marks 3b /)]);
     expect(told).toContain(
       JSON.stringify(`${home.replaceAll("\\", "/")}/Earlier versions/Marks 3b`).slice(0, -1),
     );

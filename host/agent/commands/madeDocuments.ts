@@ -4,7 +4,7 @@ import { hostText } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
 import { MADE_HERE, OWN_DOCUMENT } from "../../disk/documents";
 import { followLinks, isInside } from "../../disk/followLinks";
-import { keepVersion, versionsOf } from "../../disk/keepVersion";
+import { EARLIER_VERSIONS, keepVersion, versionsOf } from "../../disk/keepVersion";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { findRoot } from "../../fileChanges/takeUpCommits";
 import { createSaver } from "../../storage/createSaver";
@@ -143,6 +143,8 @@ export async function openMadeDocuments(
     }
     running.add(noteSoFar);
 
+    /** What the user is told of: documents of theirs that the command has changed, and the versions from before. */
+    const notices: { name: string; version: string }[] = [];
     /** Keeps what the user or another chat has written. Returns the version's path if there is anything to keep. */
     async function keepOthers({ filePath, was, is, before }: ChangedFile, isSaved: boolean) {
       if (!was || !is || !before) return;
@@ -156,8 +158,7 @@ export async function openMadeDocuments(
       const version = await keepVersion(filePath, before, dateOf(was), isOfChat ? OF_CHAT : "");
       const place = join(basename(dirname(filePath)), version);
       // Only the model knows whether the command has written such a document after all. The user isn't troubled.
-      if (isUsers && !isSaved)
-        tellUser(hostText("versionKept", { name: basename(filePath), version: place }));
+      if (isUsers && !isSaved) notices.push({ name: basename(filePath), version: place });
       return join(dirname(filePath), version);
     }
 
@@ -190,12 +191,27 @@ export async function openMadeDocuments(
       const ofChats: string[] = [];
       const putAside: string[] = [];
       const documents = await findDocuments(files);
+      const reviewed = files.filter((file) => {
+        const { filePath, before } = file;
+        if (!file.isItsWork) return false;
+        // A slow program writes one picture or letter after another, which looks as if the user had saved each.
+        if (saved.has(file) && !mayBeMeant(filePath)) return false;
+        // Elsewhere, the user can have downloaded a new file meanwhile, or the command has updated another repository.
+        return isInside(filePath, folder) || isNamed(filePath) || (before && documents.has(file));
+      });
+      const writtenBefore = new Set([...states.values()].map(({ path }) => path));
       for (const file of documents) {
+        // A text that no agent has written before is the user's own, and the review brings it back as it was.
+        const isOwnText = TEXT.test(file.filePath) && !writtenBefore.has(file.filePath);
+        if (isOwnText && chatId && reviewed.includes(file)) continue;
         const version = await keepOthers(file, saved.has(file));
         if (!version) continue;
         if (saved.has(file)) putAside.push(version);
         else (parse(version).name.endsWith(OF_CHAT) ? ofChats : kept).push(version);
       }
+      if (notices.length === 1) tellUser(hostText("versionKept", notices[0]));
+      if (notices.length > 1)
+        tellUser(hostText("versionsKept", { number: notices.length, folder: EARLIER_VERSIONS }));
       const replaced = await keepReplaced(documents);
       const writes = files.filter((file) => !saved.has(file));
       const old = new Set(files.map(({ was }) => was));
@@ -208,14 +224,6 @@ export async function openMadeDocuments(
           return maker === undefined ? [] : [[is, { chatId: maker, path }]];
         }),
       );
-      const reviewed = files.filter((file) => {
-        const { filePath, before } = file;
-        if (!file.isItsWork) return false;
-        // A slow program writes one picture or letter after another, which looks as if the user had saved each.
-        if (saved.has(file) && !mayBeMeant(filePath)) return false;
-        // Elsewhere, the user can have downloaded a new file meanwhile, or the command has updated another repository.
-        return isInside(filePath, folder) || isNamed(filePath) || (before && documents.has(file));
-      });
       const noted = reviewed.map((file) => ({ ...file, mayBeUsers: saved.has(file) || undefined }));
       if (chatId)
         await fileChanges
