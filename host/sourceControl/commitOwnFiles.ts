@@ -53,10 +53,8 @@ export async function commitOwnFiles(
   const files = [...new Set(changes.flatMap(bothPaths))];
   const newFiles = changes.filter(isUntracked).map(pathOf);
   let message = plainMessage(files);
-  let announced: string[] = [];
   try {
     await permit();
-    announced = newFiles;
     await gitOnPaths(root, ["add", "-N"], newFiles);
     const base =
       (await resolveName(root, "HEAD")) ??
@@ -78,10 +76,11 @@ export async function commitOwnFiles(
     await gitOnPaths(root, args, files, "asked", AS_AUTOMATIC);
     return { files, message };
   } catch (error) {
-    // Takes the new files out of git's index again. If the user has stopped git, only commands with "unasked" still
-    // run.
-    await gitOnPaths(root, ["reset", "-q"], announced, "unasked").catch(() => {});
     return { files, message, error: failureText(error) };
+  } finally {
+    // New files that weren't committed mustn't stay in git's index. If they are deleted later, git would list them as
+    // deleted. If the user has stopped git, only commands with "unasked" still run.
+    await gitOnPaths(root, ["reset", "-q"], newFiles, "unasked").catch(() => {});
   }
 }
 

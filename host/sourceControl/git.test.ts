@@ -495,6 +495,14 @@ describe("commits and remotes", () => {
     expect(sh("ls; git log --format=%s")).toBe("own\nsub\nOne");
   });
 
+  it("leaves nothing in git's index of a new file that is deleted again before the commit", async () => {
+    sh("echo 1 > a; save One; touch temporary");
+    const whenWritten = ".git/hooks/post-index-change";
+    sh(`printf '#!/bin/sh\nrm -f temporary' > ${whenWritten}; chmod +x ${whenWritten}`);
+    expect(await commitOwnFiles(root, [join(root, "temporary")], async () => "Two")).toBeUndefined();
+    expect(status()).toEqual([]);
+  });
+
   it("commits a turn's own files and leaves the user's as they are, also when a hook refuses", async () => {
     sh("echo 1 | tee own theirs same; save One; echo 2 | tee own theirs 'n[e]w' new; git add theirs");
     const written = ["own", "n[e]w", "same", "../outside"].map((name) => join(root, name));
