@@ -129,7 +129,7 @@ export interface TestOutcome {
   error?: string;
 }
 
-/** For each file of a test folder, a text that changes when the file does. */
+/** For each file of a test folder, a text that changes when the file does, unless the test runs write that file. */
 export type TestFiles = Readonly<Record<string, string>>;
 
 export interface GivenTests {

@@ -80,9 +80,9 @@ export async function fingerprintFolder(folder: string): Promise<TestFiles> {
   return Object.fromEntries(prints);
 }
 
-export function changedFiles(before: TestFiles, now: TestFiles): string[] {
-  const [earlier, later] = [before, now].map((files) => new Map(Object.entries(files)));
-  return [...new Set([...earlier.keys(), ...later.keys()])].filter(
-    (name) => earlier.get(name) !== later.get(name),
-  );
-}
+/** Stands in place of a fingerprint if the file may change or be deleted, since test runs write it. */
+export const WRITTEN_BY_RUNS = "written by runs";
+
+/** Lists which of the files in `before` have changed or are gone. New files don't count. */
+export const changedFiles = (before: TestFiles, now: TestFiles): string[] =>
+  Object.keys(before).filter((name) => before[name] !== WRITTEN_BY_RUNS && before[name] !== now[name]);

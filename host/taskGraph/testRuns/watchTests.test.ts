@@ -2,9 +2,9 @@ import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, it, onTestFinished } from "vitest";
-import { isTestSource, watchTests } from "./watchTests";
+import { changedTests, isTestSource, watchTests } from "./watchTests";
 
-it("tells what changed since the tests were given, or what a run rewrote, but not a script's own log", async () => {
+it("tells which tests changed since they were given, or what a run rewrote, but not what runs leave there", async () => {
   const testDir = await mkdtemp(join(tmpdir(), "watched-tests-"));
   onTestFinished(() => rm(testDir, { recursive: true }));
   const put = (...names: string[]) =>
@@ -13,18 +13,22 @@ it("tells what changed since the tests were given, or what a run rewrote, but no
   const run = async (...written: string[]) => {
     const lookAgain = await watchTests({ testDir, files }, join(testDir, "run.sh"));
     await put(...written);
-    const { testFiles, changedTests } = await lookAgain();
-    if (!changedTests) files = testFiles;
-    return changedTests;
+    const result = await lookAgain();
+    if (!result.changedTests) files = result.testFiles;
+    return result.changedTests;
   };
 
   await put("run.sh", "a.test.js", "cases.json", "test.log");
   expect([await run("test.log"), await run("test.log")]).toEqual([undefined, undefined]);
+  // A run that was broken off, or one of the user's.
+  await put("test.log", "temporary");
+  expect(await run()).toBeUndefined();
   expect(await run("a.test.js")).toEqual(["a.test.js"]);
   files = undefined;
   expect(await run()).toBeUndefined();
   await put("cases.json", "conftest.py", ".DS_Store");
-  expect(await run()).toEqual(["cases.json", "conftest.py"]);
+  expect(await run()).toEqual(["cases.json"]);
+  expect(await changedTests({ testDir, files: files ?? {} })).toEqual(["cases.json", "conftest.py"]);
 });
 
 it("knows a test by its own name and not by its folder's, on Windows too", () => {
