@@ -88,7 +88,7 @@ export interface Agent {
    * for running a command.
    */
   addFilesThatRun(source: FilesThatRun): void;
-  madeDocuments: Pick<MadeDocuments, "makersOf">;
+  madeDocuments: Pick<MadeDocuments, "makersOf" | "leaveOut">;
   recordedCalls(project: Project, chatId: string): Promise<RecordedCalls>;
   shells: Shells;
   close(): Promise<void>;

@@ -1,24 +1,30 @@
-import { mkdtemp, rm, stat, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, realpath, rm, stat, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { PermissionMode, type SavedDagState } from "../../contract";
+import { threadsInPlace } from "../../tests/support/threadsInPlace";
+import { type MadeDocuments, openMadeDocuments } from "../agent/commands/madeDocuments";
 import { createShells } from "../agent/commands/shells";
 import type { Tool, ToolContext } from "../agent/tools/tool";
 import { createToolTable } from "../agent/tools/toolTable";
 import { PlanOwners } from "../chats/planOwners";
-import type { FileChanges } from "../fileChanges/fileChanges";
+import { createFileChanges, type FileChanges } from "../fileChanges/fileChanges";
+import { Windows } from "../windows/windows";
 import { taskGraphChannels } from "./channels";
 
-function open() {
+function open(
+  fileChanges = { share: async () => {} } as unknown as FileChanges,
+  madeDocuments = { leaveOut: () => {} } as unknown as MadeDocuments,
+) {
   const tools = createToolTable(() => [{ name: "Read" }, { name: "Forbidden" }] as Tool[]);
   const shells = createShells();
   const atEnd: (() => unknown)[] = [() => shells.stopAll()];
   const { requests, tools: own } = taskGraphChannels({
     windows: { send: () => {}, onPageGone: () => () => {}, list: () => [] },
-    agent: { tools, shells },
+    agent: { tools, shells, madeDocuments },
     chats: { plans: new PlanOwners() },
-    fileChanges: { share: async () => {} } as unknown as FileChanges,
+    fileChanges,
     autoCommits: { commit: async () => {}, leaveOut: () => {} },
     known: { at: (folder) => ({ id: folder, folder }) },
     ending: { before: (work) => void atEnd.push(work) },
@@ -79,4 +85,36 @@ it("tells the chat that a task was skipped, not completed", async () => {
   expect(await call.run()).toEqual({
     raw: "month [skipped] Month: Skipped by the user; nothing of it was built.",
   });
+});
+
+it("leaves alone what another task's tests write and delete in their folder, when a task is skipped", async () => {
+  const project = await realpath(await mkdtemp(join(tmpdir(), "test-files-")));
+  onTestFinished(() => rm(project, { recursive: true }));
+  const threads = threadsInPlace;
+  const dataDir = join(project, ".vantre", "data");
+  const fileChanges = createFileChanges({ dataDir, windows: new Windows(), threads, reportDamage: () => {} });
+  const madeDocuments = await openMadeDocuments(dataDir, () => {}, fileChanges);
+  const { requests } = open(fileChanges, madeDocuments);
+  const page = { windowId: "a", pageId: "a" };
+  const tasks = ["a", "b"].map((id) => ({ id, dependencies: [], status: "in_progress" }));
+  await requests["dag:restore-state"](page, "plan", { tasks } as unknown as SavedDagState);
+  await requests["dag:claim-plan"](page, { sessionId: "plan" });
+  for (const taskId of ["a", "b"]) {
+    const chat = { childSessionId: taskId, firstChildId: taskId, parentSessionId: "plan" };
+    await requests["dag:register-child"](page, { ...chat, taskId, allowedTools: [] });
+    await mkdir(join(project, "tests/dag-runs/run", taskId), { recursive: true });
+  }
+  const testsOfA = join(project, "tests/dag-runs/run/a");
+  await writeFile(join(testsOfA, "temporary"), "1");
+
+  const ended = await madeDocuments.beginCommand({ id: "project", folder: project }, "make", "b");
+  for (const name of ["page", "tests/dag-runs/run/b/test.js", "tests/dag-runs/run/a/report"])
+    await writeFile(join(project, name), "1");
+  await rm(join(testsOfA, "temporary"));
+  await ended();
+  const skipped = { sessionId: "plan", taskId: "b", completedBy: "", projectPath: project };
+  await requests["dag:complete-task"](page, skipped);
+  expect(await readdir(testsOfA)).toEqual(["report"]);
+  expect(await readdir(project)).toEqual([".vantre", "tests"]);
+  expect(await readdir(join(project, "tests/dag-runs/run/b"))).toEqual([]);
 });

@@ -35,7 +35,7 @@ export function taskGraphChannels({
 }: {
   windows: Pick<Windows, "list" | "onPageGone" | "send">;
   chats: Pick<OpenChats, "plans">;
-  agent: Pick<Agent, "tools" | "shells">;
+  agent: Pick<Agent, "tools" | "shells" | "madeDocuments">;
   fileChanges: Pick<FileChanges, "share" | "decide" | "review">;
   autoCommits: AutoCommits;
   known: Pick<KnownProjects, "at">;
@@ -49,6 +49,7 @@ export function taskGraphChannels({
   autoCommits.leaveOut(() =>
     unfinished.filesOf([...plans.values()].flatMap(({ tasks }) => [...tasks.values()])),
   );
+  agent.madeDocuments.leaveOut((path, chatId) => graphs.isInOthersTests(path, chatId));
   windows.onPageGone((page) => {
     testRuns.stop((run) => run.pageId === page.pageId);
     owners.releaseAll(page);

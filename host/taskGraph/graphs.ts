@@ -1,4 +1,11 @@
-import type { DagChild, DagTask, EscalationBriefSnapshot, PlannedTask, SavedDagState } from "../../contract";
+import {
+  type DagChild,
+  type DagTask,
+  type EscalationBriefSnapshot,
+  type PlannedTask,
+  type SavedDagState,
+  TEST_RUNS,
+} from "../../contract";
 import type { Caller } from "../channels";
 import type { PlanOwners } from "../chats/planOwners";
 import type { Windows } from "../windows/windows";
@@ -71,6 +78,17 @@ export class Graphs {
       const isWaiting = this.plans.get(sessionId)?.briefOf(id);
       return isWaiting || !this.childrenOf(sessionId, id).length ? [] : testDir;
     });
+  }
+
+  /**
+   * Whether the file lies in the test folder of another task in progress. The test runs of that task write and delete
+   * files there, also while a command of this chat runs. The folder is known by its name, since the task's first agent
+   * runs tests before it has reported them.
+   */
+  isInOthersTests(path: string, chatId?: string): boolean {
+    const [, taskId] = path.replaceAll("\\", "/").split(`/${TEST_RUNS}`)[1]?.split("/") ?? [];
+    if (!taskId || taskId === this.child(chatId)?.taskId) return false;
+    return [...this.plans].some(([id, plan]) => !plan.briefOf(taskId) && this.childrenOf(id, taskId).length);
   }
 
   setBriefs(sessionId: string, briefs: EscalationBriefSnapshot[]): void {

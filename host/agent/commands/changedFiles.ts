@@ -180,8 +180,15 @@ export function createChangedFiles() {
     return read;
   }
 
-  /** Call this before a command starts. `folder` is the project's, with all links followed. */
-  return async (folder: string, named: NamedFolders): Promise<WatchedCommand> => {
+  /**
+   * Call this before a command starts. `folder` is the project's, with all links followed. Files for which `isOthers`
+   * returns true never count as the command's work.
+   */
+  return async (
+    folder: string,
+    named: NamedFolders,
+    isOthers: (path: string) => boolean,
+  ): Promise<WatchedCommand> => {
     const [began, beganOnClock] = [Date.now(), performance.now()];
     const root = await findRoot(join(folder, "any"));
     const listed = await list(folder, root, named, true);
@@ -229,6 +236,7 @@ export function createChangedFiles() {
 
       /** Whether the file has changed, and nobody but the command is known to have done it. */
       function isOfCommand(path: string): boolean {
+        if (isOthers(path)) return false;
         const [was, is] = [old.get(path), present.get(path)];
         const state = is && toState(is);
         if (listed.paths.has(path) && state === (was && toState(was))) return false;

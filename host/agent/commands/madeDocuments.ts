@@ -29,9 +29,13 @@ export interface MadeDocuments {
    * runs in the background. It can run for days, so the files that change in the meantime don't come under review.
    */
   beginCommand(project: Project, command: string, chatId?: string): Promise<() => Promise<string>>;
+  /** Files for which `isOthers` returns true never count as changed by the chat's commands. */
+  leaveOut(isOthers: IsOthers): void;
   /** Returns the ids of the chats whose agents are known to have made the document, or documents in the folder. */
   makersOf(path: string): Promise<Set<string>>;
 }
+
+type IsOthers = (path: string, chatId?: string) => boolean;
 
 /** Who has made a document. */
 interface Making {
@@ -89,6 +93,7 @@ export async function openMadeDocuments(
   );
   const inOrder = createQueues();
   const watchFiles = createChangedFiles();
+  let isOthers: IsOthers = () => false;
 
   function noteStates(left: [State, Making][]): void {
     if (left.length === 0) return;
@@ -130,7 +135,7 @@ export async function openMadeDocuments(
     const findMoved = watchMoves(command, folder);
     const named = await readNamedFolders(command, folder);
     const { isNamed, mayBeMeant } = named;
-    const { findChanges, endFollowing } = await watchFiles(folder, named);
+    const { findChanges, endFollowing } = await watchFiles(folder, named, (path) => isOthers(path, chatId));
     /**
      * Notes what the command has changed so far in files that the user or another chat is about to write. Otherwise it
      * would pass for their work.
@@ -255,6 +260,9 @@ export async function openMadeDocuments(
         const end = await beginCommand(project, command, chatId);
         return () => inOrder(project.folder, end);
       }),
+    leaveOut: (given) => {
+      isOthers = given;
+    },
     async makersOf(path) {
       const place = await followLinks(path);
       const stats = statSync(path, { throwIfNoEntry: false });
