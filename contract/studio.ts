@@ -61,7 +61,6 @@ export interface StudioContextListing {
   madeHere: ShelfEntry[];
   /** the full counts, when the lists are cut */
   totals?: Record<"documents" | "inFolders" | "fromChats" | "madeHere", number>;
-  truncated?: boolean;
   /** describes the programs on this machine that can make documents */
   programs?: string;
 }

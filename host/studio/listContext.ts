@@ -5,9 +5,11 @@ import { MADE_HERE } from "../disk/documents";
 import { staysInside } from "../disk/followLinks";
 import { EARLIER_VERSIONS } from "../disk/keepVersion";
 
-const MOST_IN_GROUP = 24;
-/** When so many documents are found, no further subfolder of the project is read. */
-const MOST_DOCUMENTS = 1000;
+/**
+ * Of each group, only so many of the newest files are listed. When so many documents are found, no further subfolder of
+ * the project is read.
+ */
+const MOST_IN_GROUP = 1000;
 /**
  * When the user attaches a document such as "plan.pdf", its text is stored beside it as "plan.pdf.txt", and its pages
  * as pictures. This matches the endings of these additional files.
@@ -52,7 +54,7 @@ export async function listContext(project: string, chatsFolder: string): Promise
     return found;
   }
 
-  const own = collect(project, true, MOST_DOCUMENTS);
+  const own = collect(project, true, MOST_IN_GROUP);
   const documents = own.filter(({ path }) => dirname(path) === project);
   const inFolders = own.filter(({ path }) => dirname(path) !== project);
   for (const entry of inFolders) entry.name = relative(project, entry.path).replaceAll(sep, "/");
@@ -68,18 +70,16 @@ export async function listContext(project: string, chatsFolder: string): Promise
 
   const newest = (entries: ShelfEntry[]) =>
     entries.sort((a, b) => b.updatedAt - a.updatedAt).slice(0, MOST_IN_GROUP);
-  const totals = {
-    documents: documents.length,
-    inFolders: inFolders.length,
-    fromChats: fromChats.length,
-    madeHere: madeHere.length,
-  };
   return {
     documents: newest(documents),
     inFolders: newest(inFolders),
     fromChats: newest(fromChats),
     madeHere: newest(madeHere),
-    totals,
-    truncated: Object.values(totals).some((total) => total > MOST_IN_GROUP),
+    totals: {
+      documents: documents.length,
+      inFolders: inFolders.length,
+      fromChats: fromChats.length,
+      madeHere: madeHere.length,
+    },
   };
 }

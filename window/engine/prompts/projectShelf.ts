@@ -36,9 +36,11 @@ export async function buildProjectShelf(projectPath: string | undefined, chatId?
 }
 
 function describe(listing: StudioContextListing, projectPath: string): string {
+  let isCut = false;
   const group = (title: string, kind: "documents" | "fromChats" | "madeHere") => {
-    const entries = listing[kind];
-    const total = listing.totals?.[kind] ?? entries.length;
+    const entries = listing[kind].slice(0, MOST_SHOWN);
+    const total = listing.totals?.[kind] ?? listing[kind].length;
+    isCut ||= total > entries.length;
     const count = total > entries.length ? `${entries.length} of ${total}, newest first` : total;
     const lines = entries.map((entry) => describeEntry(entry, projectPath));
     return [`${title} (${count}):`, ...(lines.length > 0 ? lines : ["- (none)"])].join("\n");
@@ -49,7 +51,7 @@ function describe(listing: StudioContextListing, projectPath: string): string {
     group("Made here for the user (.vantre/artifacts/)", "madeHere"),
     WHERE_TO_WRITE,
     ...(listing.programs ? [`For making documents, this machine has: ${listing.programs}.`] : []),
-    listing.truncated ? `${IS_CUT} ${A_GLANCE}` : A_GLANCE,
+    isCut ? `${IS_CUT} ${A_GLANCE}` : A_GLANCE,
   ].join("\n\n");
 }
 

@@ -71,7 +71,7 @@ export function ProjectBlock({ project, isCurrent }: { project: StudioProject; i
               className={styles.more}
               onClick={() => setRevealed(revealed + ROWS_AT_ONCE)}
             >
-              {t("common:studio.sidebar.showMore", { count: rows.length - revealed })}
+              {t("common:studio.sidebar.showMore", { count: Math.min(rows.length - revealed, ROWS_AT_ONCE) })}
             </button>
           )}
         </div>

@@ -16,12 +16,12 @@ const GROUPS = ["documents", "fromChats", "madeHere"] as const;
 const GROUP_STEP = 5;
 const EMPTY: StudioContextListing = { documents: [], fromChats: [], madeHere: [] };
 
-/** Puts the documents in subfolders among the others. */
+/** Puts the documents in subfolders after those directly in the project's folder. */
 function withFolders(listing: StudioContextListing): StudioContextListing {
   const { documents, inFolders = [], totals } = listing;
   return {
     ...listing,
-    documents: [...documents, ...inFolders].sort((a, b) => b.updatedAt - a.updatedAt),
+    documents: [...documents, ...inFolders],
     totals: totals && { ...totals, documents: totals.documents + totals.inFolders },
   };
 }

@@ -23,6 +23,9 @@ export const Panel = ({ title, note, add, children }: PanelProps) => (
   </section>
 );
 
+/** How many rows one click adds at most, so that they appear at once. */
+const MOST_MORE = 50;
+
 interface ShowMoreProps {
   count: number;
   step: number;
@@ -32,16 +35,16 @@ interface ShowMoreProps {
 
 export function ShowMore({ count, step, limit, setLimit }: ShowMoreProps) {
   const { t } = useTranslation();
-  const rest = count - limit;
+  const more = Math.min(count - limit, MOST_MORE);
   return (
     count > step && (
       <button
         type="button"
         className={`${page.link} ${styles.showMore}`}
-        onClick={() => setLimit(rest > 0 ? limit + step : step)}
+        onClick={() => setLimit(more > 0 ? limit + more : step)}
       >
-        {rest > 0
-          ? t("common:studio.sidebar.showMore", { count: rest })
+        {more > 0
+          ? t("common:studio.sidebar.showMore", { count: more })
           : t("common:studio.project.showLess")}
       </button>
     )
