@@ -1,4 +1,5 @@
 import { type AllowableProgram, type PermissionInfo, workingScriptOf } from "../../../contract";
+import { useIsStudioMode } from "../../core";
 import { useTranslation } from "../../i18n";
 import { LongText, showHidden } from "../../kit";
 import { hidesPartOfCommand, tokenizeCommandForPermission } from "./commandTokens";
@@ -18,12 +19,13 @@ interface CommandContentProps {
 /** At most this many words of a command are shown one by one. The whole command stands below them. */
 const MOST_WORDS = 100;
 
-/** A command that waits for consent. */
+/** A command that waits for consent. The studio shows it as it is, without its words one by one. */
 export function CommandContent({ info, scope }: CommandContentProps) {
   const { t } = useTranslation();
   const { fullCommand, programs = [] } = info;
   const { tokens, summary } = tokenizeCommandForPermission(fullCommand);
-  const canChoose = scope !== undefined && programs.length > 0;
+  const isStudio = useIsStudioMode();
+  const canChoose = !isStudio && scope !== undefined && programs.length > 0;
   const words = canChoose ? programs.flatMap((program) => program.words) : tokens.slice(0, MOST_WORDS);
   const lengths = scope?.lengths ?? programs.map(({ length }) => length);
   return (
@@ -36,16 +38,18 @@ export function CommandContent({ info, scope }: CommandContentProps) {
       {canChoose ? (
         <ProgramWords programs={programs} lengths={lengths} setLengths={scope.setLengths} />
       ) : (
-        <div className={styles.tokens}>
-          {words.map((word, place) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: words may repeat
-            <span key={place} className={styles.token}>
-              {showHidden(word)}
-            </span>
-          ))}
-        </div>
+        !isStudio && (
+          <div className={styles.tokens}>
+            {words.map((word, place) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: words may repeat
+              <span key={place} className={styles.token}>
+                {showHidden(word)}
+              </span>
+            ))}
+          </div>
+        )
       )}
-      {hidesPartOfCommand(fullCommand, words) && (
+      {(isStudio || hidesPartOfCommand(fullCommand, words)) && (
         <pre className={styles.whole}>
           <LongText>{showHidden(fullCommand)}</LongText>
         </pre>

@@ -10,7 +10,7 @@ import { FoldedCode } from "./FoldedCode";
 import { CoveredForGood, PermissionContent } from "./PermissionContent";
 import styles from "./PermissionContent.module.css";
 import { canBeAllowedForGood, PermissionWarnings } from "./PermissionWarnings";
-import { purposeOf } from "./purposeOf";
+import { descriptionOf, purposeOf } from "./purposeOf";
 
 interface WholeActProps {
   info: PermissionInfo;
@@ -24,7 +24,9 @@ interface WholeActProps {
 /** Everything that the user would allow. Every request for consent shows the call with this component. */
 export function WholeAct({ info, args, scope, children }: WholeActProps) {
   const { t } = useTranslation();
-  const purpose = purposeOf(info, args, useIsStudioMode());
+  const isStudio = useIsStudioMode();
+  const purpose = purposeOf(info, args, isStudio);
+  const sentence = purpose ?? (isStudio && info.type === "bash" ? descriptionOf(args) : undefined);
   const words =
     children ??
     (info.type === "bash" ? <CommandContent info={info} scope={scope} /> : <PermissionContent info={info} />);
@@ -40,7 +42,8 @@ export function WholeAct({ info, args, scope, children }: WholeActProps) {
     <div className={styles.body}>
       <PermissionWarnings info={info} />
       <ReadingArea className={styles.act}>
-        {purpose ? <p className={styles.purpose}>{showHidden(purpose)}</p> : words}
+        {sentence && <p className={styles.purpose}>{showHidden(sentence)}</p>}
+        {!purpose && words}
         {info.type === "file_editing" && info.starts && (
           <p className={styles.purpose}>{t("chat:fileEdit.alsoStarts")}</p>
         )}
