@@ -1150,6 +1150,24 @@ describe("in a repository", () => {
     expect(await readFile(at("a.txt"), "utf8")).toBe("mine\n1\n2\n");
   });
 
+  it.each([
+    { what: "all of the chat's lines", committed: "1\na\nb\nc\n2\n", now: "1\n2\n" },
+    { what: "some of the chat's lines", committed: "1\na\nb\nc\n2\n", now: "1\na\nc\n2\n" },
+    { what: "a line beside one of the user", committed: "1\na\nb\nc\n2\nmine\n", now: "1\na\nb\n2\nmine\n" },
+    { what: "a line and has written others", committed: "1\na\nb\nc\n2\n", now: "mine\n1\na\nc\nmine\n2\n" },
+  ])("restores nothing that the user has deleted after a commit: $what", async ({ committed, now }) => {
+    const run = shellIn(folder);
+    await writeFile(at("a.txt"), "1\n2\n");
+    run("git init -q; git add a.txt; git commit -qm One");
+    await chatWrites("a.txt", "1\na\nb\nc\n2\n");
+    await writeFile(at("a.txt"), committed);
+    run("git commit -qam Two");
+    await writeFile(at("a.txt"), now);
+    expect(await list()).toEqual([]);
+    await fcs["fcs:revertAll"](CALLER, { chatId });
+    expect(await readFile(at("a.txt"), "utf8")).toBe(now);
+  });
+
   it("doesn't go back behind a commit of which the user has changed a line again", async () => {
     const run = shellIn(folder);
     await writeFile(at("a.txt"), "1\n2\n3\n");

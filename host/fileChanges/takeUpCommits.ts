@@ -4,7 +4,7 @@ import { firstUse } from "../channels/firstUse";
 import { pathInGit } from "../system/git/pathInGit";
 import { readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
 import { isChanged } from "./isChanged";
-import { addToBaseline, noteOthersWork } from "./noteWork";
+import { addToBaseline, goBackTo, noteOthersWork } from "./noteWork";
 import { holdsConflict, readContent, reviewTextOf } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -114,6 +114,7 @@ export async function takeUpCommits(chat: ReviewedChat): Promise<void> {
     }
     for (const row of rows) {
       row.head = to;
+      await noteOthersWork(chat, row);
       if (row.away === undefined && !(await isChanged(chat, row))) await chat.snapshots.forget(row);
     }
   }
@@ -121,7 +122,11 @@ export async function takeUpCommits(chat: ReviewedChat): Promise<void> {
   if (isNews) chat.changed();
 }
 
-/** Marks the committed changes in one file as accepted. Returns whether the review now shows something else. */
+/**
+ * Marks the committed changes in one file as accepted: they're added to the baseline. The commit can also hold lines of the
+ * user, so it's added to the text that the chat has written too. What has changed since is found by comparing the file with
+ * that text. Returns whether the review now shows something else.
+ */
 async function takeUp(
   chat: ReviewedChat,
   row: Snapshot,
@@ -129,18 +134,16 @@ async function takeUp(
   after: Buffer | null,
 ): Promise<boolean> {
   const [previous, committed] = [before, after].map((bytes) => bytes && reviewTextOf(bytes));
-  const reviewed = await readBaseline(chat, row);
+  const [reviewed, current] = [await readBaseline(chat, row), await readContent(row.filePath)];
   // Git commits nothing while it has conflicts. So the commit has settled them, also where it left the file as it was.
-  const isSettled =
-    holdsConflict(reviewed) && !holdsConflict(committed) && !holdsConflict(await readContent(row.filePath));
+  const isSettled = holdsConflict(reviewed) && !holdsConflict(committed) && !holdsConflict(current);
   const former = isSettled ? reviewed : previous;
   if (hashOf(former) === hashOf(committed)) return false;
-  await noteOthersWork(chat, row);
   await settleDecisions(chat, row);
   const { snapshots, withOthersChanges } = chat;
-  const written = row.written ? await readContent(snapshots.pathOf(row.snapshotId, "written")) : null;
-  const isCommitted = hashOf(committed) === row.written;
-  const isSame = isCommitted || (committed && written?.text.replaceAll("\r\n", "\n") === committed.text);
+  // The chat's changes can be gone from the file, for example with `git stash`.
+  const isOther = current && hashOf(current) !== row.written;
+  if (isOther && (await addToBaseline(chat, row, current)) === current.text) await noteOthersWork(chat, row);
   if (row.away !== undefined) {
     // The chat's changes aren't in the file, but may have been committed on another branch. They're accepted then.
     const others = row.own && committed ? await addToBaseline(chat, row, committed) : null;
@@ -148,30 +151,23 @@ async function takeUp(
     if (isWithThem || hashOf(committed) === row.away) row.away = row.own = undefined;
     return false;
   }
-  if (isSame) {
-    // `readWritten` only works for text files, since no copy of other files is kept.
-    await setAccepted(chat, row, isCommitted ? after : await readWritten(chat, row));
-    row.isMixed = undefined;
+  // The file is as committed, or was so before the user went on.
+  if ([row.written, hashOf(current)].includes(hashOf(committed))) {
+    await setAccepted(chat, row, after);
+    row.written = hashOf(committed);
     return true;
   }
   const baseline = await readBaseline(chat, row);
+  const written = row.written ? await readContent(snapshots.pathOf(row.snapshotId, "written")) : null;
+  if (!written?.isExact || !committed?.isExact || baseline?.isExact === false) return false;
   // On Windows, Git usually stores "\r\n" as "\n".
-  const [wanted, earlier] = [committed?.text ?? "", former?.text ?? ""].map((text) => {
-    const isConverted = baseline?.text.includes("\r\n") && !text.includes("\r");
+  const [wanted, earlier] = [committed.text, former?.text ?? ""].map((text) => {
+    const isConverted = written.text.includes("\r\n") && !text.includes("\r");
     return isConverted ? text.replaceAll("\n", "\r\n") : text;
   });
-  const present = written?.isExact ? written.text : "";
-  const withAll = (present && (await withOthersChanges(wanted, earlier, present, true))) ?? present;
-  if (withAll === present && hashOf(former) === hashOf(baseline)) {
-    await setAccepted(chat, row, after);
-    return true;
-  }
-  if (!baseline?.isExact || !committed) return false;
-  // Since the commit, the user may have changed some of its lines again. Those stay as they are now.
-  let merged = await withOthersChanges(wanted, earlier, baseline.text, true);
-  // The file lacks what was committed on another branch or has been undone since. So the baseline lacks it too.
-  if (merged !== null && withAll !== present)
-    merged = await withOthersChanges(present, withAll, merged, true);
-  if (merged !== null) await setAccepted(chat, row, merged);
-  return merged !== null;
+  const addCommit = async (text: string) => (await withOthersChanges(wanted, earlier, text, true)) ?? text;
+  const [accepted, present] = [await addCommit(baseline?.text ?? ""), await addCommit(written.text)];
+  if (present !== written.text) await goBackTo(chat, row, present);
+  await setAccepted(chat, row, accepted === present ? await readWritten(chat, row) : accepted);
+  return accepted !== baseline?.text;
 }
