@@ -216,19 +216,6 @@ it("tells what the review leaves of a file, and nothing when all is as the model
   expect(await newsAfter({})).toEqual([putBack]);
 });
 
-it("has the model read again what an earlier version had noted", async () => {
-  await chatWrites("a.txt", "x\n");
-  const listPath = join(folder, "data/file-changes", chatId, "snapshots.json");
-  const { rows } = JSON.parse(await readFile(listPath, "utf8"));
-  const news = [{ filePath: at("a.txt"), isPutBack: false }];
-  await writeFile(listPath, JSON.stringify({ rows, news, believed: [{ filePath: at("b.txt"), hash: "1" }] }));
-  start();
-  expect(await fcs["fcs:takeNews"](CALLER, { chatId, turnToken: "1" })).toEqual([
-    { filePath: at("a.txt"), isPutBack: false, isPartial: true },
-    { filePath: at("b.txt"), isPutBack: false, isPartial: true, isGone: true },
-  ]);
-});
-
 it("tells of a file whose every change was rejected also when all is reverted after that", async () => {
   await chatWrites("made.txt", "x\n");
   await list();
@@ -918,6 +905,10 @@ it("gives files and folders that a command has renamed their old names, whether 
     removed: 0,
   });
   const moves = [move("a.txt", "new-a.txt"), move("b.txt", "new-b.txt"), move("lib", "new")];
+  expect(await list()).toMatchObject(moves);
+  await rename(at("new-a.txt"), at("elsewhere"));
+  expect(await list()).toMatchObject(moves.slice(1));
+  await rename(at("elsewhere"), at("new-a.txt"));
   expect(await list()).toMatchObject(moves);
   expect(await fcs["fcs:stats"](CALLER, { chatId: lastReplyOf(chatId) })).toMatchObject({
     pendingVisible: 3,

@@ -8,10 +8,12 @@ import type { Snapshot } from "./snapshots";
  * committed, or somebody has taken them back, it hasn't.
  */
 export async function isChanged(chat: ReviewedChat, row: Snapshot): Promise<boolean> {
+  const present = await readHash(row.filePath);
+  // The file may have been elsewhere for a moment, for example because of `git stash`.
+  if (row.renamed && present !== null) return true;
   if (row.away !== undefined) return false;
   const baseline = await readBaseline(chat, row);
   // A file whose stored text is lost counts as changed, so that the user learns that it can't be reverted.
   const isLost = row.baselineExisted && !baseline;
-  const isKnown = isLost || row.decisions !== undefined || row.renamed !== undefined;
-  return isKnown || (await readHash(row.filePath)) !== (baseline?.hash ?? null);
+  return isLost || row.decisions !== undefined || present !== (baseline?.hash ?? null);
 }

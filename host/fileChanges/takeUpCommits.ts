@@ -148,7 +148,7 @@ async function takeUp(
     // The chat's changes aren't in the file, but may have been committed on another branch. They're accepted then.
     const others = row.own && committed ? await addToBaseline(chat, row, committed) : null;
     const isWithThem = others !== null && others !== committed?.text;
-    if (isWithThem || hashOf(committed) === row.away) row.away = row.own = undefined;
+    if (isWithThem || hashOf(committed) === row.away) row.away = row.own = row.renamed = undefined;
     return false;
   }
   // The file is as committed, or was so before the user went on.
