@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef } from "react";
+import { type ReactNode, useEffect, useLayoutEffect, useRef } from "react";
 import { useTranslation } from "../../i18n";
 import styles from "./Dropdown.module.css";
 import { useDropdownKeys } from "./useDropdownKeys";
@@ -18,8 +18,17 @@ interface DropdownProps {
 /** A list above the editor. The focus stays in the text while the user chooses. */
 export function Dropdown({ label, or, children, ...keys }: DropdownProps) {
   const { t } = useTranslation();
+  const dropdown = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLDivElement>(null);
   useDropdownKeys(keys);
+  // In a low pane, such as above an open terminal, the first rows would otherwise lie outside the pane.
+  useLayoutEffect(() => {
+    const box = dropdown.current;
+    const pane = box?.closest("[data-pane-id]");
+    if (!box || !pane) return;
+    const room = box.getBoundingClientRect().bottom - pane.getBoundingClientRect().top;
+    box.style.setProperty("--room", `${room}px`);
+  }, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls to the highlighted row
   useEffect(() => {
     list.current
@@ -29,7 +38,7 @@ export function Dropdown({ label, or, children, ...keys }: DropdownProps) {
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: keeps the caret in the text on a click
-    <div className={styles.dropdown} onMouseDown={(event) => event.preventDefault()}>
+    <div ref={dropdown} className={styles.dropdown} onMouseDown={(event) => event.preventDefault()}>
       <div ref={list} role="listbox" aria-label={label} tabIndex={0} className={styles.list}>
         {children}
       </div>
