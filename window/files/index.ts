@@ -21,4 +21,5 @@ export {
 } from "./service/fileSystemService";
 export { useTokenCountStore } from "./tokenCounts/tokenCountStore";
 export * as FileTreeOperations from "./tree/fileTreeOperations";
+export { comparePaths } from "./tree/sortDirectoryTree";
 export { findKeptTexts, KeptText, type TextInPieces } from "./unsaved/KeptText";

@@ -57,6 +57,20 @@ test("callers share one list, whose totals leave out what is finished", async ()
   expect(edits.reviewOf("other").isLoaded).toBe(true);
 });
 
+test("files stand in the order of the file tree", async () => {
+  const inOrder = [
+    "/p/Essays/Old/Zoe.txt",
+    "/p/Essays/Amira.txt",
+    "/p/Essays/Noah 2.txt",
+    "/p/Essays/Noah 10.txt",
+    "/p/a.txt",
+  ];
+  const entries = [3, 0, 4, 2, 1].map((place) => ({ filePath: inOrder[place], snapshotId: `${place}` }));
+  host.answer("fcs:list", () => ({ entries, knownPaths: inOrder }));
+  await edits.loadReview("ordered");
+  expect(edits.reviewOf("ordered").entries.map(({ filePath }) => filePath)).toEqual(inOrder);
+});
+
 test("an update brings the totals, and the whole list while someone watches; one under way is followed by another", async () => {
   const ends = [edits.watchReview("chat"), edits.watchReview("chat")];
   ends[0]();

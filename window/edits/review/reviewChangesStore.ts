@@ -9,6 +9,7 @@ import {
   type ReviewStats,
 } from "../../../contract";
 import { getErrorMessage, isSameValue, keepOverReload } from "../../core";
+import { comparePaths } from "../../files";
 import type { DecidedFile } from "./lastAction";
 import { logReview, snapshotHost } from "./snapshotHost";
 
@@ -112,6 +113,7 @@ export const loadReview = (chatId: string): Promise<void> =>
         const before = known.get(entry.filePath);
         return before && isSameValue(before, entry) ? before : entry;
       });
+      entries.sort((a, b) => comparePaths(a.filePath, b.filePath));
       const kept = new Set([...entries, ...reverts].map(({ snapshotId }) => snapshotId));
       const paths = new Set(entries.map(({ filePath }) => filePath));
       changeReview(chatId, {

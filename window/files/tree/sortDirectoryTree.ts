@@ -5,6 +5,15 @@ export type SortDirection = "asc" | "desc";
 
 const { compare } = new Intl.Collator(undefined, { numeric: true });
 
+/** Sorts paths as the tree shows them: by name, and in each folder its subfolders first. */
+export function comparePaths(a: string, b: string): number {
+  const [one, other] = [a, b].map((path) => path.split(/[\\/]/));
+  const fork = one.findIndex((name, depth) => name !== other[depth]);
+  if (fork < 0) return 0;
+  const isFile = (names: string[]) => Number(fork >= names.length - 1);
+  return isFile(one) - isFile(other) || compare(one[fork], other[fork] ?? "");
+}
+
 type Lists = WeakMap<FileTreeNode[], FileTreeNode[]>;
 /**
  * Lists that are already sorted by name. A changed tree shares most of them with the previous one, so they needn't be
