@@ -111,6 +111,7 @@ it("leaves alone what another task's tests write and delete in their folder, whe
   for (const name of ["page", "tests/dag-runs/run/b/test.js", "tests/dag-runs/run/a/report"])
     await writeFile(join(project, name), "1");
   await rm(join(testsOfA, "temporary"));
+  for (const childSessionId of ["a", "b"]) await requests["dag:unregister-child"](page, { childSessionId });
   await ended();
   const skipped = { sessionId: "plan", taskId: "b", completedBy: "", projectPath: project };
   await requests["dag:complete-task"](page, skipped);

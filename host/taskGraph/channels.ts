@@ -49,7 +49,7 @@ export function taskGraphChannels({
   autoCommits.leaveOut(() =>
     unfinished.filesOf([...plans.values()].flatMap(({ tasks }) => [...tasks.values()])),
   );
-  agent.madeDocuments.leaveOut((path, chatId) => graphs.isInOthersTests(path, chatId));
+  agent.madeDocuments.leaveOut((chatId) => graphs.othersTests(chatId));
   windows.onPageGone((page) => {
     testRuns.stop((run) => run.pageId === page.pageId);
     owners.releaseAll(page);

@@ -81,14 +81,16 @@ export class Graphs {
   }
 
   /**
-   * Whether the file lies in the test folder of another task in progress. The test runs of that task write and delete
-   * files there, also while a command of this chat runs. The folder is known by its name, since the task's first agent
-   * runs tests before it has reported them.
+   * Returns a function that tells whether a file belongs to the tests of other tasks than this child chat's. Their test
+   * runs write and delete files there while the child's commands run. The folders are known by their names, since an
+   * agent runs tests before it has reported where they are.
    */
-  isInOthersTests(path: string, chatId?: string): boolean {
-    const [, taskId] = path.replaceAll("\\", "/").split(`/${TEST_RUNS}`)[1]?.split("/") ?? [];
-    if (!taskId || taskId === this.child(chatId)?.taskId) return false;
-    return [...this.plans].some(([id, plan]) => !plan.briefOf(taskId) && this.childrenOf(id, taskId).length);
+  othersTests(chatId?: string): (path: string) => boolean {
+    const taskId = this.child(chatId)?.taskId;
+    return (path) => {
+      const parts = path.replaceAll("\\", "/").split(`/${TEST_RUNS}`);
+      return taskId !== undefined && parts.length > 1 && !`/${parts[1]}`.includes(`/${taskId}/`);
+    };
   }
 
   setBriefs(sessionId: string, briefs: EscalationBriefSnapshot[]): void {

@@ -29,13 +29,16 @@ export interface MadeDocuments {
    * runs in the background. It can run for days, so the files that change in the meantime don't come under review.
    */
   beginCommand(project: Project, command: string, chatId?: string): Promise<() => Promise<string>>;
-  /** Files for which `isOthers` returns true never count as changed by the chat's commands. */
-  leaveOut(isOthers: IsOthers): void;
+  /**
+   * `findOthers` is called before each command of a chat. Files for which the returned function returns true never count
+   * as changed by that command.
+   */
+  leaveOut(findOthers: FindOthers): void;
   /** Returns the ids of the chats whose agents are known to have made the document, or documents in the folder. */
   makersOf(path: string): Promise<Set<string>>;
 }
 
-type IsOthers = (path: string, chatId?: string) => boolean;
+type FindOthers = (chatId?: string) => (path: string) => boolean;
 
 /** Who has made a document. */
 interface Making {
@@ -93,7 +96,7 @@ export async function openMadeDocuments(
   );
   const inOrder = createQueues();
   const watchFiles = createChangedFiles();
-  let isOthers: IsOthers = () => false;
+  let findOthers: FindOthers = () => () => false;
 
   function noteStates(left: [State, Making][]): void {
     if (left.length === 0) return;
@@ -135,7 +138,7 @@ export async function openMadeDocuments(
     const findMoved = watchMoves(command, folder);
     const named = await readNamedFolders(command, folder);
     const { isNamed, mayBeMeant } = named;
-    const { findChanges, endFollowing } = await watchFiles(folder, named, (path) => isOthers(path, chatId));
+    const { findChanges, endFollowing } = await watchFiles(folder, named, findOthers(chatId));
     /**
      * Notes what the command has changed so far in files that the user or another chat is about to write. Otherwise it
      * would pass for their work.
@@ -261,7 +264,7 @@ export async function openMadeDocuments(
         return () => inOrder(project.folder, end);
       }),
     leaveOut: (given) => {
-      isOthers = given;
+      findOthers = given;
     },
     async makersOf(path) {
       const place = await followLinks(path);
