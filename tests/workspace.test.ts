@@ -378,7 +378,7 @@ it("makes, renames, finds and deletes files by the keyboard", async () => {
   expect(await readdir(at(""))).not.toContain("again.txt");
 });
 
-it("opens a file by one click, goes to the word that was found, and takes Enter as a new line", async () => {
+it("opens a file by one click, goes to the word that was found, and takes a suggestion by Tab, but not by Enter", async () => {
   await Promise.all(Array.from({ length: 60 }, (_, n) => writeFile(at(`z${n + 10}.txt`), `z${n + 10}`)));
   const tree = page.getByRole("tree");
   // The files show in parts, and the wheel gets no further than to the last that is there. Two folders are above them.
@@ -404,15 +404,20 @@ it("opens a file by one click, goes to the word that was found, and takes Enter 
   await until(async () =>
     expect(await onDisk("one.txt")).toBe("production\nfind the thread here\nI am a pro\n\n"),
   );
-  await writeFile(at("sum.py"), "total = 1\n");
+  await writeFile(at("sum.py"), "password = 1\n");
   await page.getByRole("treeitem", { name: "sum.py", exact: true }).click();
-  await until(async () => expect(await firstLine()).toBe("total = 1"));
+  await until(async () => expect(await firstLine()).toBe("password = 1"));
   await page.keyboard.press("Control+End");
-  await page.keyboard.type("print(total", { delay: 30 });
-  await page.locator(".suggest-widget.visible").getByText("total").waitFor();
-  await page.keyboard.press("Enter");
+  for (const [typed, key] of [
+    ["pass", "Enter"],
+    ["passw", "Tab"],
+  ] as const) {
+    await page.keyboard.type(typed, { delay: 30 });
+    await page.locator(".suggest-widget.visible").getByText("password").waitFor();
+    await page.keyboard.press(key);
+  }
   await page.keyboard.press("Control+s");
-  await until(async () => expect(await onDisk("sum.py")).toMatch(/^total = 1\nprint\(total\n/));
+  await until(async () => expect(await onDisk("sum.py")).toBe("password = 1\npass\npassword"));
 });
 
 it("marks the places of a word, without loading what only somebody who writes needs", async () => {

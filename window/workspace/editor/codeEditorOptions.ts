@@ -16,7 +16,7 @@ export const optionsFor = (model: editor.ITextModel): editor.IEditorOptions => {
     folding: isSmall,
     occurrencesHighlight: isSmall ? "singleFile" : "off",
     selectionHighlight: isSmall,
-    // Enter would accept a suggestion, but in prose it's meant as a new line.
+    // Somebody who writes prose seldom looks for a word that the text already has.
     quickSuggestions: { other: !isProse, comments: false, strings: false },
   };
 };
@@ -33,8 +33,9 @@ export const CODE_EDITOR_OPTIONS: editor.IStandaloneEditorConstructionOptions = 
   automaticLayout: true,
   scrollBeyondLastLine: false,
   renderValidationDecorations: "off",
-  // After a word that is typed in full, Enter starts a new line instead of accepting the same word.
-  acceptSuggestionOnEnter: "smart",
+  // Enter takes only a suggestion that was chosen. At the end of a line it would else write a longer word in place of
+  // the typed one, such as "password" for "pass".
+  suggest: { selectionMode: "never" },
   scrollbar: {
     vertical: "visible",
     horizontal: "visible",

@@ -98,6 +98,17 @@ export function useCodeEditor({ element, file, paneId, isReadOnly, isOnScreen }:
           keybindings: [monaco.KeyMod.Shift | monaco.KeyMod.Alt | monaco.KeyCode.KeyF],
           run: (self) => self.getAction("editor.action.formatDocument")?.run(),
         });
+        // No suggestion is chosen while one types, and Tab takes the first. The label shows nowhere.
+        created.addAction({
+          id: "vantre.takeFirstSuggestion",
+          label: "",
+          keybindings: [monaco.KeyCode.Tab],
+          precondition: "suggestWidgetVisible && !suggestWidgetHasFocusedSuggestion",
+          run: (self) => {
+            self.trigger("keyboard", "selectNextSuggestion", null);
+            self.trigger("keyboard", "acceptSelectedSuggestion", null);
+          },
+        });
         setCodeEditor(created);
       },
       () => {},
