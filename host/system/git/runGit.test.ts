@@ -19,7 +19,7 @@ it.each([
   [
     "a filter in an included file",
     "status",
-    "git config -f more filter.x.process $TRAP; git config include.path ../more; echo '* filter=x' > .gitattributes; echo 2 > a",
+    "git config include.path ../more\ngit config -f more filter.x.process $TRAP; echo '* filter=x' > .gitattributes; echo 2 > a",
     true,
   ],
   ["a filter with = in its name", "status", filterNamed("a=b"), false],
@@ -43,12 +43,18 @@ it.each([
   const folder = await mkdtemp(join(tmpdir(), "git-"));
   onTestFinished(() => rm(folder, { recursive: true }));
   const trap = join(folder, "trap");
-  execSync(
-    `printf '#!/bin/sh\\ntouch ${trap}.ran' > trap; chmod +x trap; git init r; cd r; echo 1 > a; ${COMMIT}; ${setUp}`,
-    { cwd: folder, env: { ...process.env, TRAP: trap }, stdio: "ignore" },
-  );
+  const repository = join(folder, "r");
+  execSync(`printf '#!/bin/sh\\ntouch ${trap}.ran' > trap; chmod +x trap; git init r`, {
+    cwd: folder,
+    stdio: "ignore",
+  });
+  for (const step of [`echo 1 > a; ${COMMIT}`, ...setUp.split("\n")]) {
+    // The repository's settings are known from here on, and each step changes them.
+    await runGit("unasked", repository, ["status"]);
+    execSync(step, { cwd: repository, env: { ...process.env, TRAP: trap }, stdio: "ignore" });
+  }
   const succeeds = (reason: GitReason) =>
-    runGit(reason, join(folder, "r"), [command]).then(
+    runGit(reason, repository, [command]).then(
       () => true,
       () => false,
     );

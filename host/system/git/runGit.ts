@@ -1,3 +1,5 @@
+import { stat } from "node:fs/promises";
+import { join } from "node:path";
 import { letOthersRun } from "../../async/createPause";
 import { startPatiently, unguard } from "../processGuard";
 import { signalGroup } from "../signalGroup";
@@ -61,7 +63,29 @@ export async function runGit(
 export const readSettings = async (folder: string): Promise<Setting[]> =>
   parseSettings(await start(folder, LIST_SETTINGS));
 
-const sharedSettings = shareRuns(readSettings);
+/** The settings of repositories, by their folder. They're read anew when the file that holds them has changed. */
+const known = new Map<string, { state: string; settings: Setting[] }>();
+/** Matches settings that have git read further files. */
+const READS_MORE = /^(include|includeif|extensions\.worktreeconfig)\b/;
+
+/** Returns "" where the settings don't lie in `.git/config` alone, such as in a worktree or below a repository's root. */
+async function stateOfSettings(folder: string): Promise<string> {
+  const [config, elsewhere] = await Promise.all(
+    ["config", "commondir"].map((name) => stat(join(folder, ".git", name)).catch(() => null)),
+  );
+  return config && !elsewhere ? `${config.ino} ${config.size} ${config.ctimeMs}` : "";
+}
+
+const sharedSettings = shareRuns(async (folder) => {
+  const state = await stateOfSettings(folder);
+  const last = known.get(folder);
+  if (state && last?.state === state) return last.settings;
+  const settings = await readSettings(folder);
+  const isWhole = !settings.some(({ name, isUsers }) => !isUsers && READS_MORE.test(name));
+  if (state && isWhole) known.set(folder, { state, settings });
+  else known.delete(folder);
+  return settings;
+});
 
 let earlierStart = Promise.resolve();
 
