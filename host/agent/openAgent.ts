@@ -105,7 +105,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     openNotifications(dataDir, windows, reportDamage),
     openPermissionRequests(dataDir, windows, settings, modes, needs.unsent, reportDamage),
     openMcpRules(dataDir, reportDamage),
-    openMadeDocuments(dataDir, reportDamage, needs.fileChanges),
+    openMadeDocuments(dataDir, reportDamage, needs.fileChanges, needs.threads),
   ]);
   for (const { id, name, type, sessionId, status } of tasks.interrupted)
     await notifications.add(

@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, readdir, readFile, realpath, rm, writeFile } from "node
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, it, onTestFinished, vi } from "vitest";
+import { threadsInPlace } from "../../tests/support/threadsInPlace";
 import { openMadeDocuments } from "../agent/commands/madeDocuments";
 import type { OpenChats } from "../chats/openChats";
 import { copyWorks } from "./chatWorks";
@@ -57,7 +58,7 @@ it("moves documents whose names no chat mentions, as the user left them, with th
     projectFolder: ({ folder }: { folder: string }) => join(folder, ".vantre", "chats"),
   } as unknown as OpenChats;
   const fileChanges = { followWrites: () => {}, noteCommandWrites: async () => {} };
-  const open = () => openMadeDocuments(dataDir, () => {}, fileChanges);
+  const open = () => openMadeDocuments(dataDir, () => {}, fileChanges, threadsInPlace);
   const made = await open();
   const write = async (chatId: string, texts: Record<string, string>) => {
     const end = await made.beginCommand(project, "python3 letters.py", chatId);

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { openMadeDocuments } from "../../host/agent/commands/madeDocuments";
 import type { FileChanges } from "../../host/fileChanges/fileChanges";
 import { shellIn } from "./repository";
+import { threadsInPlace } from "./threadsInPlace";
 
 const opened = new WeakMap<FileChanges, ReturnType<typeof openMadeDocuments>>();
 
@@ -19,7 +20,8 @@ export async function runForChat(
 ): Promise<string> {
   const dataDir = join(folder, ".vantre", "data");
   await mkdir(dataDir, { recursive: true });
-  const documents = opened.get(fileChanges) ?? openMadeDocuments(dataDir, () => {}, fileChanges);
+  const documents =
+    opened.get(fileChanges) ?? openMadeDocuments(dataDir, () => {}, fileChanges, threadsInPlace);
   opened.set(fileChanges, documents);
   const { beginCommand } = await documents;
   await fileChanges.beginCommand(chatId);

@@ -2,17 +2,16 @@ import type { Stats } from "node:fs";
 import { lstat, opendir, readFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { inPortions } from "../../async/inPortions";
-import { firstUse } from "../../channels/firstUse";
 import { MADE_HERE } from "../../disk/documents";
 import { isInside, staysInside } from "../../disk/followLinks";
 import { EARLIER_VERSIONS } from "../../disk/keepVersion";
 import { followOwnWrites, isWrittenSince } from "../../disk/ownWrites";
 import type { ChangeSource } from "../../fileChanges/chatWrite";
 import { findRoot } from "../../fileChanges/takeUpCommits";
-import type { WorkTree } from "../../system/git/readWorkTree";
+import type { CommittedFile, WorkTree } from "../../system/git/readWorkTree";
+import type { Threads } from "../../threads/threads";
+import { agentTasks } from "../threadTasks";
 import { type NamedFolders, NO_DOCUMENT } from "./namedFolders";
-
-const git = firstUse(() => import("../../system/git/readWorkTree"));
 
 /**
  * The date and size of a file, for example "1777646400000 5120". This is enough to recognize a document that an agent
@@ -114,7 +113,7 @@ async function readStats(paths: Iterable<string>): Promise<Map<string, Stats>> {
 const isInCloud = ({ blocks, size }: Stats): boolean => blocks === 0 && size > 4096;
 
 /** Finds out which files the commands of agents change, and what was in them before. */
-export function createChangedFiles() {
+export function createChangedFiles(threads: Threads) {
   /** The files that were last read, by their path. */
   let lastRead = new Map<string, { state: State; content: Buffer }>();
   let forgetRead: NodeJS.Timeout | undefined;
@@ -125,10 +124,25 @@ export function createChangedFiles() {
 
   async function readWorkTree(root: string, folder: string): Promise<WorkTree | undefined> {
     if (Date.now() < (resting.get(root) ?? 0)) return undefined;
-    return (await git()).readWorkTree(root, folder, LEFT_OUT, MOST_FILES, PATIENCE_MS).catch(() => {
+    return threads.run(agentTasks.readWorkTree, root, folder, LEFT_OUT, MOST_FILES, PATIENCE_MS).catch(() => {
       resting.set(root, Date.now() + REST_MS);
       return undefined;
     });
+  }
+
+  /** Reads the committed contents of files, whose paths are the maps' keys. */
+  async function readCommitted(
+    root: string | undefined,
+    files: ReadonlyMap<string, CommittedFile>,
+  ): Promise<Map<string, Buffer>> {
+    if (!root || files.size === 0) return new Map();
+    const contents = await threads.run(agentTasks.readCheckedOut, root, files).catch(() => []);
+    return new Map(
+      Array.from(contents, ([path, { buffer, byteOffset, length }]) => [
+        path,
+        Buffer.from(buffer, byteOffset, length),
+      ]),
+    );
   }
 
   /** Lists the files that are watched. `isWhole` is false if the project has too many for that. */
@@ -214,15 +228,14 @@ export function createChangedFiles() {
       const discarded = new Set<string>();
       if (!root || !workTree || workTree.stashes !== listed.workTree?.stashes) return discarded;
       const earlier = new Map(
-        paths.flatMap((path) => {
+        paths.flatMap((path): [string, CommittedFile][] => {
           const file = listed.workTree?.changed.get(path);
           return file && present.has(path) && !workTree.changed.has(path) ? [[path, file]] : [];
         }),
       );
-      const committed = await (await git()).readCheckedOut(root, [...earlier.values()]).catch(() => null);
-      for (const [path, file] of earlier) {
+      for (const [path, committed] of await readCommitted(root, earlier)) {
         const content = await readFile(path).catch(() => null);
-        if (content && committed?.get(file)?.equals(content)) discarded.add(path);
+        if (content && committed.equals(content)) discarded.add(path);
       }
       return discarded;
     }
@@ -249,7 +262,7 @@ export function createChangedFiles() {
       const changed = [...all].filter((path) => (!only || only.has(path)) && isOfCommand(path));
       /** Where Git holds the content of files that were as in the latest commit. */
       const inGit = new Map(
-        changed.flatMap((path) => {
+        changed.flatMap((path): [string, CommittedFile][] => {
           const file = !listed.paths.has(path) && workTree?.changed.get(path);
           return file ? [[path, file]] : [];
         }),
@@ -264,22 +277,17 @@ export function createChangedFiles() {
       const isComplete = isWhole && listed.isWhole && changed.length - brought.size <= MOST_CHANGED;
       const isSameVersion = workTree?.version === listed.workTree?.version;
       const source = !isComplete ? "unknown" : isSameVersion ? "command" : "git";
-      const committed =
-        root && source === "command" && inGit.size > 0
-          ? await (await git()).readCheckedOut(root, [...inGit.values()]).catch(() => null)
-          : null;
+      const committed = await readCommitted(source === "command" ? root : undefined, inGit);
       const discarded =
         source === "git" ? await findDiscarded(changed, present, workTree) : new Set<string>();
-      const sizeBefore = (path: string) => {
-        const file = inGit.get(path);
-        return file ? committed?.get(file)?.length : old.get(path)?.size;
-      };
+      const sizeBefore = (path: string) =>
+        inGit.has(path) ? committed.get(path)?.length : old.get(path)?.size;
       const goneSizes = new Set(changed.filter((path) => !present.has(path)).map(sizeBefore));
       const files = changed.flatMap((filePath): ChangedFile | [] => {
         const [was, is] = [old.get(filePath), present.get(filePath)];
         const file = inGit.get(filePath);
         const known = was ? contents.get(filePath)?.content : null;
-        const before = file ? committed?.get(file) : known;
+        const before = file ? committed.get(filePath) : known;
         left.set(filePath, { is: is && toState(is), at: performance.now() });
         if (before === undefined || (is && is.size > MOST_BYTES)) return [];
         // A revert would delete the user's only copy, unless the file was renamed and gets its old name back.

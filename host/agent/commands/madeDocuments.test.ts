@@ -34,7 +34,7 @@ beforeEach(async () => {
   onTestFinished(() => rm(folder, { recursive: true }));
 });
 
-const open = () => openMadeDocuments(join(folder, ".vantre"), tellUser, fileChanges);
+const open = () => openMadeDocuments(join(folder, ".vantre"), tellUser, fileChanges, threadsInPlace);
 async function put(name: string, text: string | Buffer): Promise<void> {
   await writeFile(join(documents, name), text);
   time += 60_000;

@@ -10,6 +10,7 @@ import { findRoot } from "../../fileChanges/takeUpCommits";
 import { createSaver } from "../../storage/createSaver";
 import type { Project } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
+import type { Threads } from "../../threads/threads";
 import { type ChangedFile, createChangedFiles, type State, toState } from "./changedFiles";
 import { watchMoves } from "./movedFiles";
 import { readNamedFolders } from "./namedFolders";
@@ -77,6 +78,7 @@ export async function openMadeDocuments(
   dataDir: string,
   tellUser: (text: string) => void,
   fileChanges: Pick<FileChanges, "followWrites" | "noteCommandWrites">,
+  threads: Threads,
 ): Promise<MadeDocuments> {
   const path = join(dataDir, "made-documents.json");
   const stored = await readRecordFile(path, tellUser, { "since?": "number", "states?": ["string"] });
@@ -95,7 +97,7 @@ export async function openMadeDocuments(
     }),
   );
   const inOrder = createQueues();
-  const watchFiles = createChangedFiles();
+  const watchFiles = createChangedFiles(threads);
   let findOthers: FindOthers = () => () => false;
 
   function noteStates(left: [State, Making][]): void {

@@ -67,34 +67,34 @@ export async function readWorkTree(
 
 /**
  * Reads the committed contents of files as they were in the project's folder, for example with the line ends of Windows,
- * or from Git LFS. Leaves out files that can't be read.
+ * or from Git LFS. Leaves out files that can't be read. The maps' keys are the same.
  */
 export async function readCheckedOut(
   root: string,
-  files: readonly CommittedFile[],
-): Promise<Map<CommittedFile, Buffer>> {
-  const contents = new Map<CommittedFile, Buffer>();
+  files: ReadonlyMap<string, CommittedFile>,
+): Promise<Map<string, Uint8Array>> {
+  const contents = new Map<string, Buffer>();
   // Git is given one path on each line.
-  const asked = files.filter(({ path }) => !path.includes("\n"));
+  const asked = [...files].filter(([, { path }]) => !path.includes("\n"));
   if (asked.length === 0) return contents;
   let output: Buffer = Buffer.alloc(0);
   // Git tells the size of the committed content, and not of what it writes. So a name that it doesn't know ends each one.
   const end = randomUUID();
   await runGit("unasked", root, ["cat-file", "--batch", "--filters"], {
-    input: asked.map(({ object, path }) => `${object} ${path}\n${end}\n`).join(""),
+    input: asked.map(([, { object, path }]) => `${object} ${path}\n${end}\n`).join(""),
     decode: (bytes) => {
       output = bytes;
       return "";
     },
   });
   let place = 0;
-  for (const file of asked) {
+  for (const [key, { path }] of asked) {
     const begin = output.indexOf("\n", place) + 1;
     const size = Number(output.toString("latin1", place, begin).split(" ")[2]);
     const next = output.indexOf(`\n${end}`, begin - 1);
     const content = output.subarray(begin, next);
-    if (content.length === size) contents.set(file, content);
-    else if (size >= 0) contents.set(file, await inPresentLineEnds(join(root, file.path), content));
+    if (content.length === size) contents.set(key, content);
+    else if (size >= 0) contents.set(key, await inPresentLineEnds(join(root, path), content));
     place = output.indexOf("\n", next + 1) + 1;
   }
   return contents;
