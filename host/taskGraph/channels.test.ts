@@ -93,7 +93,7 @@ it("leaves alone what another task's tests write and delete in their folder, whe
   const threads = threadsInPlace;
   const dataDir = join(project, ".vantre", "data");
   const fileChanges = createFileChanges({ dataDir, windows: new Windows(), threads, reportDamage: () => {} });
-  const madeDocuments = await openMadeDocuments(dataDir, () => {}, fileChanges);
+  const madeDocuments = await openMadeDocuments(dataDir, () => {}, fileChanges, threads);
   const { requests } = open(fileChanges, madeDocuments);
   const page = { windowId: "a", pageId: "a" };
   const tasks = ["a", "b"].map((id) => ({ id, dependencies: [], status: "in_progress" }));

@@ -22,6 +22,8 @@ export type State = string;
 export const toState = ({ mtimeMs, size }: Pick<Stats, "mtimeMs" | "size">): State =>
   `${Math.floor(mtimeMs)} ${size}`;
 
+export const dateOf = (state: State): number => Number.parseInt(state, 10);
+
 /** A file that a command has changed, made or deleted. */
 export interface ChangedFile {
   /** absolute */

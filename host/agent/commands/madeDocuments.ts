@@ -11,7 +11,8 @@ import { createSaver } from "../../storage/createSaver";
 import type { Project } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
 import type { Threads } from "../../threads/threads";
-import { type ChangedFile, createChangedFiles, type State, toState } from "./changedFiles";
+import { type ChangedFile, createChangedFiles, dateOf, type State, toState } from "./changedFiles";
+import { findChangers } from "./findChangers";
 import { watchMoves } from "./movedFiles";
 import { readNamedFolders } from "./namedFolders";
 
@@ -53,15 +54,9 @@ interface Making {
 const TEXT = /\.(csv|tsv|md|txt|html?)$/i;
 const WEB_PAGE = /\.html?$/i;
 const MOST_STATES = 2000;
-/** A command that took no longer has made all changes itself. */
-const MOMENT_MS = 3000;
-/** Programs write several files within this time, and a user saves one after another. */
-const AT_ONCE_MS = 1000;
 
 /** The name of a version ends like this if another chat has made it. */
 const OF_CHAT = " (other chat)";
-
-const dateOf = (state: State): number => Number.parseInt(state, 10);
 
 async function findDocuments(files: readonly ChangedFile[]): Promise<Set<ChangedFile>> {
   const roots = new Map<string, Promise<string | undefined>>();
@@ -139,7 +134,7 @@ export async function openMadeDocuments(
     const folder = await followLinks(project.folder);
     const findMoved = watchMoves(command, folder);
     const named = await readNamedFolders(command, folder);
-    const { isNamed, mayBeMeant } = named;
+    const { isNamed } = named;
     const { findChanges, endFollowing } = await watchFiles(folder, named, findOthers(chatId));
     /**
      * Notes what the command has changed so far in files that the user or another chat is about to write. Otherwise it
@@ -156,7 +151,7 @@ export async function openMadeDocuments(
     /** What the user is told of: documents of theirs that the command has changed, and the versions from before. */
     const notices: { name: string; version: string }[] = [];
     /** Keeps what the user or another chat has written. Returns the version's path if there is anything to keep. */
-    async function keepOthers({ filePath, was, is, before }: ChangedFile, isSaved: boolean) {
+    async function keepOthers({ filePath, was, is, before }: ChangedFile, mayBeSaved: boolean) {
       if (!was || !is || !before) return;
       // A program that builds a website writes hundreds of pages, which the command doesn't name.
       if (WEB_PAGE.test(filePath) && !filePath.includes(MADE_HERE) && !isNamed(filePath)) return;
@@ -167,8 +162,8 @@ export async function openMadeDocuments(
       if (!holdsUsers && !isOfChat) return;
       const version = await keepVersion(filePath, before, dateOf(was), isOfChat ? OF_CHAT : "");
       const place = join(basename(dirname(filePath)), version);
-      // Only the model knows whether the command has written such a document after all. The user isn't troubled.
-      if (isUsers && !isSaved) notices.push({ name: basename(filePath), version: place });
+      // If the user may have saved the document, only the model can know whether the command has written it after all.
+      if (isUsers && !mayBeSaved) notices.push({ name: basename(filePath), version: place });
       return join(dirname(filePath), version);
     }
 
@@ -186,26 +181,20 @@ export async function openMadeDocuments(
 
     const began = Date.now();
     return async () => {
-      const tookLong = Date.now() - began > MOMENT_MS;
+      const tookMs = Date.now() - began;
       running.delete(noteSoFar);
       endFollowing();
       const { files, source } = await findChanges();
-      const dates = files.flatMap(({ is }) => (is ? dateOf(is) : []));
-      const isAlone = (is: State) =>
-        dates.filter((date) => Math.abs(date - dateOf(is)) < AT_ONCE_MS).length === 1;
-      // If the command doesn't name such a file, the user has probably saved it in the meantime.
-      const saved = new Set(
-        files.filter(({ filePath, is }) => tookLong && is && isAlone(is) && !isNamed(filePath)),
-      );
+      const changers = findChangers(files, tookMs, named);
+      /** Files that the user may have saved in the meantime. */
+      const saved = new Set(files.filter((file) => changers.get(file) !== "command"));
       const kept: string[] = [];
       const ofChats: string[] = [];
       const putAside: string[] = [];
       const documents = await findDocuments(files);
       const reviewed = files.filter((file) => {
         const { filePath, before } = file;
-        if (!file.isItsWork) return false;
-        // A slow program writes one picture or letter after another, which looks as if the user had saved each.
-        if (saved.has(file) && !mayBeMeant(filePath)) return false;
+        if (!file.isItsWork || changers.get(file) === "user") return false;
         // Elsewhere, the user can have downloaded a new file meanwhile, or the command has updated another repository.
         return isInside(filePath, folder) || isNamed(filePath) || (before && documents.has(file));
       });
