@@ -1,4 +1,4 @@
-import { readFile, writeFile } from "node:fs/promises";
+import { readFile, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
@@ -203,6 +203,12 @@ it("reloads a page whose files have changed, unless the user has typed into it",
   await page.getByText("This page isn't responding.").waitFor();
   await open();
   await page.getByText("Tea 14").waitFor();
+  const places = ["page.html", "moved.html"].map((name) => join(chatWindow.project.path, name));
+  await rename(places[0], places[1]);
+  await page.getByTestId("error-help-card").getByText("File not found").waitFor();
+  expect(await page.getByRole("button", { name: /^Try port/ }).count()).toBe(0);
+  await rename(places[1], places[0]);
+  await page.getByTestId("error-help-card").waitFor({ state: "detached" });
   await page.getByRole("button", { name: "Close browser panel" }).click();
   await picture().waitFor({ state: "detached" });
 });

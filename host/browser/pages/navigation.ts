@@ -1,5 +1,5 @@
 import type { Protocol } from "devtools-protocol";
-import { BLANK_PAGE, type HistoryStep, type WebViewEvent } from "../../../contract";
+import { BLANK_PAGE, ERROR_PAGE, type HistoryStep, type WebViewEvent } from "../../../contract";
 import type { Session } from "../../chromium/protocol";
 import { ignoreFailure } from "./ignoreFailure";
 import { errorName, type LoadFailure, loadFailure } from "./netErrors";
@@ -55,9 +55,12 @@ export class Navigation {
       const address = withoutKeys(frame.url + (frame.urlFragment ?? ""));
       this.url = frame.unreachableUrl ? withoutKeys(frame.unreachableUrl) : address;
       this.status = request?.id === frame.loaderId ? request.status : undefined;
-      this.failure = frame.unreachableUrl ? loadFailure(this.url, request?.error ?? "ERR_FAILED") : undefined;
+      // A missing file is an answer of Vantre's own server, not one of a website with a page to show.
+      const isMissingFile = this.status === 404 && address.startsWith("vantre-file:");
+      if (frame.unreachableUrl) this.failure = loadFailure(this.url, request?.error ?? "ERR_FAILED");
+      else this.failure = isMissingFile ? loadFailure(this.url, "ERR_FILE_NOT_FOUND") : undefined;
       if (this.failure) emit(this.failure);
-      emit({ type: "did-navigate", url: address });
+      emit({ type: "did-navigate", url: isMissingFile ? ERROR_PAGE : address });
       this.reportHistory();
     };
     session.on("Page.frameNavigated", ({ frame }) => arrive(frame));

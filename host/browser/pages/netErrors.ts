@@ -6,6 +6,7 @@ const FAILED = -2;
 /** The numbers of Chromium's network errors, since Chromium itself only reports the names. */
 const CODES: Record<string, number | undefined> = {
   ERR_ABORTED: -3,
+  ERR_FILE_NOT_FOUND: -6,
   ERR_TIMED_OUT: -7,
   ERR_NETWORK_CHANGED: -21,
   ERR_CONNECTION_CLOSED: -100,

@@ -170,6 +170,10 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
     followTheme() {
       for (const page of pages.values()) page.followTheme();
     },
-    end,
+    end() {
+      // Pages that end with the program haven't crashed.
+      for (const page of pages.values()) page.isGone = true;
+      return end();
+    },
   };
 }

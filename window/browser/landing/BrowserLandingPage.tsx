@@ -8,19 +8,26 @@ import { TipCarousel } from "./TipCarousel";
 
 interface BrowserLandingPageProps {
   error: LoadError | null;
+  hasTips: boolean;
   pills: PromptPill[];
   onRetry: () => void;
   onPromptPillClick: (promptText: string) => void;
 }
 
 /** Covers a page that is blank or couldn't be loaded. */
-export function BrowserLandingPage({ error, pills, onRetry, onPromptPillClick }: BrowserLandingPageProps) {
+export function BrowserLandingPage({
+  error,
+  hasTips,
+  pills,
+  onRetry,
+  onPromptPillClick,
+}: BrowserLandingPageProps) {
   const { t } = useTranslation();
   return (
     <div className={styles.landing}>
       <div className={styles.column}>
         {error && <ErrorHelp error={error} onRetry={onRetry} />}
-        <TipCarousel />
+        {hasTips && <TipCarousel />}
         {pills.length > 0 && (
           <section>
             <h2>{t(error ? "common:browserLanding.moreOptions" : "common:browserLanding.quickStart")}</h2>

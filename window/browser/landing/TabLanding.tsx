@@ -1,4 +1,5 @@
 import { activateSessionInStores, chatStore, type Tab, useTabStore, wasSentInto } from "../../chat";
+import { pathOfFileUrl } from "../../core";
 import { deliverUserMessage } from "../../engine";
 import { useTranslation } from "../../i18n";
 import { useNotificationQueueStore } from "../../notices";
@@ -30,6 +31,16 @@ export function TabLanding({ tab, error, chatId, onRetry }: TabLandingProps) {
         useNotificationQueueStore.getState().showTransientError(t("chat:errors.notSent"));
     });
   };
-  const pills = chatId ? buildLandingPills({ error, failedUrl: tab.url ?? "", openUrls }, t) : [];
-  return <BrowserLandingPage error={error} pills={pills} onRetry={onRetry} onPromptPillClick={send} />;
+  // The tips and prompts are about websites.
+  const isFile = pathOfFileUrl(tab.url ?? "") !== undefined;
+  const pills = chatId && !isFile ? buildLandingPills({ error, failedUrl: tab.url ?? "", openUrls }, t) : [];
+  return (
+    <BrowserLandingPage
+      error={error}
+      hasTips={!isFile}
+      pills={pills}
+      onRetry={onRetry}
+      onPromptPillClick={send}
+    />
+  );
 }

@@ -1,5 +1,6 @@
 const NAMES = {
   failed: [-2],
+  fileMissing: [-6],
   timedOut: [-7],
   networkChanged: [-21],
   connectionClosed: [-100],
