@@ -5,7 +5,7 @@ import { useTranslation } from "../../i18n";
 import { CheckIcon, Tooltip, UndoIcon, useArmedAction } from "../../kit";
 import { acceptAll, revertAll } from "../review/decide";
 import { useReview, watchReview } from "../review/reviewChangesStore";
-import { nameOf, titleOf } from "./describeEntry";
+import { isNewFile, nameOf, titleOf } from "./describeEntry";
 import { DiffAccept, DiffRevert } from "./ReviewActionButtons";
 import styles from "./ReviewChangesSidePanel.module.css";
 import { ReviewFileRow } from "./ReviewFileRow";
@@ -55,7 +55,7 @@ export function ReviewChangesSidePanel({ chatId, embedded }: ReviewChangesSidePa
           </span>
         )}
       </header>
-      {entries.length > 0 && <BulkActions chatId={chatId} pending={open.length} />}
+      {entries.length > 0 && <BulkActions chatId={chatId} open={open} />}
       {entries.length === 0 && <p className={styles.empty}>{t("chat:review.noFileChanges")}</p>}
       <div className={styles.rows}>
         {entries.map((entry) => (
@@ -73,8 +73,8 @@ export function ReviewChangesSidePanel({ chatId, embedded }: ReviewChangesSidePa
   );
 }
 
-/** `pending` is the number of files that the user hasn't finished reviewing. */
-function BulkActions({ chatId, pending }: { chatId: string; pending: number }) {
+/** `open` are the files that the user hasn't finished reviewing. */
+function BulkActions({ chatId, open }: { chatId: string; open: readonly ReviewSnapshotEntry[] }) {
   const { t } = useTranslation();
   const [isBusy, setBusy] = useState(false);
   const run = async (act: (chatId: string) => unknown) => {
@@ -87,7 +87,8 @@ function BulkActions({ chatId, pending }: { chatId: string; pending: number }) {
     }
   };
   const { isArmed, click, disarm } = useArmedAction(() => void run((id) => revertAll(id)));
-  const isEnabled = pending > 0 && !isBusy;
+  const isEnabled = open.length > 0 && !isBusy;
+  const deleted = open.filter(isNewFile).length;
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a disabled button is disarmed
   useEffect(() => {
     if (!isEnabled) disarm();
@@ -98,12 +99,12 @@ function BulkActions({ chatId, pending }: { chatId: string; pending: number }) {
       <Tooltip
         content={t("chat:review.revertAllTitle")}
         direction="bottom"
-        disabled={!isEnabled}
+        disabled={!isEnabled || isArmed}
         wrapperStyles={{ flex: 1 }}
       >
         <DiffRevert className={styles.bulkButton} muted={!isArmed} disabled={!isEnabled} onClick={click}>
           {!isArmed && <UndoIcon size={12} />}
-          {isArmed ? t("chat:review.revertFiles", { count: pending }) : t("chat:review.revertAll")}
+          {isArmed ? t("chat:review.revertFiles", { count: open.length }) : t("chat:review.revertAll")}
         </DiffRevert>
       </Tooltip>
       <Tooltip
@@ -124,6 +125,12 @@ function BulkActions({ chatId, pending }: { chatId: string; pending: number }) {
           {t("chat:fileEdit.acceptAll")}
         </DiffAccept>
       </Tooltip>
+      {isArmed && (
+        <p className={styles.reach} role="status">
+          {t("chat:review.revertAllTitle")}
+          {deleted > 0 && <strong>{t("chat:review.revertDeletes", { count: deleted })}</strong>}
+        </p>
+      )}
     </div>
   );
 }

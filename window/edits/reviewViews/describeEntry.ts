@@ -11,9 +11,14 @@ export function titleOf({ filePath, moved }: ReviewSnapshotEntry, projectPath: s
   return paths.map((path) => toSlashRelativePath(projectPath, path)).join(" → ");
 }
 
-export function statusOf({ baselineContent, baselineExisted, currentContent, moved }: ReviewSnapshotEntry) {
+/** Whether the chat has made the file, so that a revert deletes it. */
+export const isNewFile = ({ baselineExisted, currentContent }: ReviewSnapshotEntry): boolean =>
+  !baselineExisted && currentContent !== null;
+
+export function statusOf(entry: ReviewSnapshotEntry) {
+  const { baselineContent, currentContent, moved } = entry;
   if (currentContent === null) return "fileBrowser:review.fileStatus.deleted";
-  if (!baselineExisted) return "fileBrowser:review.fileStatus.newFile";
+  if (isNewFile(entry)) return "fileBrowser:review.fileStatus.newFile";
   if (moved && baselineContent === currentContent) return "fileBrowser:review.fileStatus.moved";
   return "fileBrowser:review.fileStatus.editedFile";
 }

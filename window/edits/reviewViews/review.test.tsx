@@ -7,6 +7,7 @@ import { createFakeTransport } from "../../bridge/fakeTransport";
 import { useNotificationQueueStore } from "../../notices";
 import { undoLastAction } from "../review/decide";
 import { changeReview, reviewOf, useReviewChangesStore } from "../review/reviewChangesStore";
+import { ReviewChangesSidePanel } from "./ReviewChangesSidePanel";
 import { ReviewFileList } from "./ReviewFileList";
 import { useReviewKeys } from "./useReviewKeys";
 
@@ -97,6 +98,21 @@ test("a file whose last change is decided is finished, and open again after an u
   await waitFor(() => expect(finished()).toEqual(["/a"]));
   await undoLastAction(chatId);
   expect(finished()).toEqual([]);
+});
+
+test("before all is reverted, the user reads how many files that deletes", () => {
+  const made = { baselineContent: "", baselineExisted: false };
+  changeReview(chatId, {
+    entries: [
+      entryOf("/changed"),
+      entryOf("/made", made),
+      entryOf("/made and deleted", { ...made, currentContent: null }),
+      entryOf("/accepted", { ...made, completed: true }),
+    ],
+  });
+  render(<ReviewChangesSidePanel chatId={chatId} />);
+  fireEvent.click(screen.getByRole("button", { name: "Revert All" }));
+  expect(screen.getByRole("status").textContent).toContain("This deletes 1 new file");
 });
 
 test("an empty new file waits for its decision like any other", async () => {
