@@ -119,7 +119,7 @@ it("keeps what the user typed over a restart, and writes it when its tab closes 
   await tab("one.txt").waitFor({ state: "detached" });
   expect(await onDisk("one.txt")).toBe("first one.txt\n");
 
-  await tab("two.txt").locator("[data-tab-actions]").click();
+  await tab("two.txt").click({ button: "middle" });
   await page.getByRole("button", { name: "Discard", exact: true }).click();
   await tab("two.txt").waitFor({ state: "detached" });
   await open("two.txt");

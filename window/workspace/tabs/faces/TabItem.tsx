@@ -45,6 +45,9 @@ export const TabItem = memo(function TabItem(props: TabItemProps) {
         event.stopPropagation();
         props.onContextMenu(event, tab.id);
       }}
+      // On Windows, the middle button would otherwise start to scroll the strip.
+      onMouseDown={(event) => event.button === 1 && event.preventDefault()}
+      onAuxClick={(event) => event.button === 1 && props.onClose(tab.id)}
       {...props.getTabDragProps(tab.id)}
     >
       <button
