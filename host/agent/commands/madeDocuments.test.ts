@@ -213,6 +213,19 @@ describe("documents that lie in the project's folder", () => {
     expect(Object.values(await readVersions(folder))).toEqual(["PK\0mine", "PK\0sorted"]);
   });
 
+  it("leaves no copies of texts that the user has written, since the reviews of all chats bring them back", async () => {
+    const essay = inFolder("Essay.txt");
+    await put(essay, "mine\n");
+    const made = await open();
+    await run(made, { [essay]: "mine\nspelt\n" });
+    await put(essay, "mine\nspelt\nlonger\n");
+    expect(await run(made, { [essay]: "marked\n" }, "other chat")).toBe("");
+    expect(await readVersions(folder)).toEqual({});
+    expect(tellUser).not.toHaveBeenCalled();
+    await fileChanges.decide("other chat", (chat) => revertAll(chat));
+    expect(await readFile(join(folder, "Essay.txt"), "utf8")).toBe("mine\nspelt\nlonger\n");
+  });
+
   it("keeps a web page that the user has corrected, but not those that a program builds", async () => {
     const made = await open();
     await run(made, { [inFolder("Poster.html")]: "made" });

@@ -198,11 +198,12 @@ export async function openMadeDocuments(
         // Elsewhere, the user can have downloaded a new file meanwhile, or the command has updated another repository.
         return isInside(filePath, folder) || isNamed(filePath) || (before && documents.has(file));
       });
-      const writtenBefore = new Set([...states.values()].map(({ path }) => path));
+      const replaced = await keepReplaced(documents);
+      // Texts that no agent has made stay the user's, whatever changes in them. The review shows that and takes it back.
+      const made = new Set([...states.values()].map(({ path }) => path));
+      const isOwnText = ({ filePath, was }: ChangedFile) => was && TEXT.test(filePath) && !made.has(filePath);
+      if (chatId) for (const file of reviewed) if (isOwnText(file)) documents.delete(file);
       for (const file of documents) {
-        // A text that no agent has written before is the user's own, and the review brings it back as it was.
-        const isOwnText = TEXT.test(file.filePath) && !writtenBefore.has(file.filePath);
-        if (isOwnText && chatId && reviewed.includes(file)) continue;
         const version = await keepOthers(file, saved.has(file));
         if (!version) continue;
         if (saved.has(file)) putAside.push(version);
@@ -211,7 +212,6 @@ export async function openMadeDocuments(
       if (notices.length === 1) tellUser(hostText("versionKept", notices[0]));
       if (notices.length > 1)
         tellUser(hostText("versionsKept", { number: notices.length, folder: EARLIER_VERSIONS }));
-      const replaced = await keepReplaced(documents);
       const writes = files.filter((file) => !saved.has(file));
       const old = new Set(files.map(({ was }) => was));
       noteStates(
