@@ -100,14 +100,18 @@ export function createBasicActions(
       const strip = tab?.closest(".chat-header-tabs");
       if (!strip || !tab) return;
       const [frame, box] = [strip.getBoundingClientRect(), tab.getBoundingClientRect()];
+      // The name of its group stands before the group's first tab, and comes into view with it.
+      const group = tab.closest("[data-group-id]");
+      const first = group?.querySelector(".chat-header-tab") === tab ? group.getBoundingClientRect() : box;
       const { overflowX, paddingRight } = getComputedStyle(strip);
       // Tabs fade out in the padding at a row's end, so a tab there doesn't count as visible.
       const right = frame.right - (Number.parseFloat(paddingRight) || 0);
       const isRail = overflowX === "hidden";
       const [from, to, start, end] = isRail
-        ? [box.top, box.bottom, frame.top, frame.bottom]
-        : [box.left, box.right, frame.left, right];
-      const distance = from < start ? from - start : Math.max(0, to - end);
+        ? [first.top, box.bottom, frame.top, frame.bottom]
+        : [first.left, box.right, frame.left, right];
+      const near = Math.max(from, to - (end - start));
+      const distance = near < start ? near - start : Math.max(0, to - end);
       if (distance !== 0) strip.scrollBy({ [isRail ? "top" : "left"]: distance, behavior: "smooth" });
     },
   };
