@@ -13,3 +13,5 @@ export const CALL_AFTER_DENIAL = "Not run, since the user denied an earlier call
 /** for a call that still waited for the user's answer or consent */
 export const CALL_UNANSWERED =
   "The user didn't answer here, so this call didn't run. The message that follows may be their answer.";
+/** Follows a file's name, if somebody has changed the file before a call could write it. */
+export const CHANGED_MEANWHILE = " was changed since you read it. Read it again, then repeat the change.";

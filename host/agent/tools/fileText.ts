@@ -1,3 +1,4 @@
+import { CHANGED_MEANWHILE } from "../../../contract";
 import { NOT_A_FILE, readBytes } from "../../disk/readFile";
 import { decodeText, isBinary, isExact } from "../../disk/textEncoding";
 import { inEncodingOf, writeProjectFile } from "../../disk/writeFile";
@@ -47,8 +48,7 @@ export async function replaceTextFile(
   { before, after }: { before: string | null; after: string },
 ): Promise<boolean> {
   const check = async () => {
-    if ((await readTextFile(path, label)) !== before)
-      throw new ToolError(`${label} was changed meanwhile. Read it again, then repeat the change.`);
+    if ((await readTextFile(path, label)) !== before) throw new ToolError(label + CHANGED_MEANWHILE);
   };
   try {
     const content = await inEncodingOf(path, after);

@@ -1,3 +1,4 @@
+import { CHANGED_MEANWHILE } from "../../../contract";
 import { prepareFileChange, type WriteKeeper, withReadingConsent } from "./fileChange";
 import { keepTextFormat, readTextFile } from "./fileText";
 import { type Tool, type ToolContext, ToolError } from "./tool";
@@ -45,7 +46,7 @@ export function createWrite(fileChanges: WriteKeeper): Tool {
           );
         // Checked only now, so that a change during `readTextFile` is noticed too.
         if (before !== null && (await context.paths.hasChanged(path)))
-          throw new ToolError(`${label} was changed since you read it. Read it again before you write it.`);
+          throw new ToolError(label + CHANGED_MEANWHILE);
         const done =
           before === null
             ? `File successfully created: ${label}`

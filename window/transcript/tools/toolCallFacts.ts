@@ -4,6 +4,7 @@ import {
   CALL_BROKEN_OFF,
   CALL_STOPPED,
   CALL_UNANSWERED,
+  CHANGED_MEANWHILE,
   isBashTool,
   questionsIn,
   TOOL_CANCELLED_BY_USER,
@@ -155,6 +156,8 @@ const ENDINGS: Record<
 export function describeEnding(error: string): string {
   const known = ENDINGS[error];
   if (known) return i18n.t(`chat:toolCall.${known}`);
+  if (error.endsWith(CHANGED_MEANWHILE))
+    return i18n.t("common:host.fileChanged", { name: error.slice(0, -CHANGED_MEANWHILE.length) });
   if (!error.startsWith(DENIED)) return error;
   const reason = error.slice(DENIED.length);
   return `${i18n.t("chat:toolCall.deniedByUser")}${reason.startsWith(":") ? reason : "."}`;

@@ -1,5 +1,10 @@
 import { beforeAll, expect, it } from "vitest";
-import type { BackgroundTask, PermissionRequest, ToolPayload } from "../../../contract";
+import {
+  type BackgroundTask,
+  CHANGED_MEANWHILE,
+  type PermissionRequest,
+  type ToolPayload,
+} from "../../../contract";
 import { useTaskRegistryStore } from "../../notices";
 import { parseBatchReadOutput } from "./results/batchRead";
 import { stripLineNumberPrefixes } from "./results/outputText";
@@ -128,6 +133,7 @@ it("shows what a call gave, or why it gave nothing", () => {
   expect(facts({ ...shell, error: "tool_cancelled_by_user" }).content).toMatch(/^Cancelled/);
   expect(describeEnding("The user denied this call. Go on without it.")).toBe("You said no.");
   expect(describeEnding("The user denied this call: Not now")).toBe("You said no: Not now");
+  expect(describeEnding(`List.txt${CHANGED_MEANWHILE}`)).toBe("List.txt has changed meanwhile.");
   expect(facts({ ...shell, error: "Error: no" }).content).toBe("Error: no");
   expect(facts({ ...shell, error: "no" }).content).toBe("Error: no");
   expect(facts({ name: "CaptureScreenshot", error: "SCREEN_RECORDING_DENIED: Allow it" })).toMatchObject({
