@@ -70,6 +70,13 @@ async function findRepoInfo(
   return askFor(picked ?? projectPath);
 }
 
+/** A success is news until another commit is checked out: "Committed 5fd13fa" may then name one that is gone. */
+function stillNews(notice: SourceControlState["writeNotice"], head: string | null) {
+  if (notice?.tone !== "ok") return notice;
+  const { seenAt = head } = notice;
+  return seenAt === head ? { ...notice, seenAt } : null;
+}
+
 export async function refresh(): Promise<void> {
   const { projectPath } = get();
   if (!projectPath) return;
@@ -88,7 +95,7 @@ export async function refresh(): Promise<void> {
   if (isBranchGone) set({ branchMode: "auto" });
   if (get().branchMode === "auto" && get().branch !== repo.branch)
     set({ branch: repo.branch, expandedSha: null });
-  set({ repo, repoError: null });
+  set({ repo, repoError: null, writeNotice: stillNews(get().writeNotice, repo.head) });
   updateActiveEntry({ branch: repo.branch });
   await (getWorkingRoot() === listedRoot && !isBranchGone ? lists : loadLists());
 }

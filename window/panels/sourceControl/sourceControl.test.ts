@@ -50,6 +50,25 @@ test("a write that ends after a change of project leaves the new one alone", asy
   expect(getState().commitMessage).toBe("Same");
 });
 
+test("the notice of a commit stays until another commit is checked out", async () => {
+  const checkOut = (sha: string) => {
+    host.answer("git:repo-info", () => ok({ ...HEAD, head: sha }));
+    host.answer("git:head", () => ok({ ...HEAD, sha }));
+  };
+  await refresh();
+  host.answer("git:commit", () => {
+    checkOut("b");
+    return ok({ summary: "Committed b" });
+  });
+  setCommitMessage("Same");
+  await commit();
+  await refresh();
+  expect(getState().writeNotice).toMatchObject({ text: "Committed b" });
+  checkOut("amended");
+  await syncHead();
+  expect(getState().writeNotice).toBeNull();
+});
+
 test("a suggested message replaces none that was typed meanwhile", async () => {
   host.answer("git:suggest-commit-message", () => ok("Suggested"));
   const suggesting = suggestCommitMessage(null);

@@ -22,6 +22,8 @@ interface WriteNotice {
   text: string;
   /** the code of the error that the notice reports */
   code?: GitErrorCode;
+  /** the commit that was checked out after the command; unset until the repository was read again */
+  seenAt?: string | null;
 }
 
 export interface SourceControlState {
