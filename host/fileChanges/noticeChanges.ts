@@ -2,6 +2,9 @@ import { noteWorkBesideCommand } from "./noteWork";
 import { openRows, type ReviewedChat, readHashes } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
+/** The hash that each file had when somebody else's change to it was last reported. */
+const told = new WeakMap<Snapshot, string | null>();
+
 /**
  * Looks for new changes in the files that a chat has changed earlier, and tells Vantre's windows of them. Reverted
  * files are left out. The `reason` is "currentChatWrite" after a command of the chat, and "externalChange" if somebody
@@ -13,7 +16,6 @@ import type { Snapshot } from "./snapshots";
 export async function noticeChanges(
   chat: ReviewedChat,
   reason: "currentChatWrite" | "externalChange",
-  told: WeakMap<Snapshot, string | null>,
 ): Promise<void> {
   let changed = false;
   for (const [row, hash] of await readHashes(openRows(chat))) {

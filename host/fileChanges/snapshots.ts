@@ -1,11 +1,12 @@
-import { access, chmod, constants, copyFile, mkdir, open, readFile, rm, writeFile } from "node:fs/promises";
+import { chmod, constants, copyFile, mkdir, open, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import type { AcceptedMap, NameNews, ReviewNews } from "../../contract";
+import type { AcceptedMap } from "../../contract";
 import { inEncodingOf } from "../disk/writeFile";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
 import { rename } from "../storage/rename";
-import { backwards, movedPath, type Rename } from "./createRenames";
+import type { Rename } from "./createRenames";
+import { createModelNews, type ModelNews } from "./modelNews";
 
 /**
  * A chat's agent can change files. The user then reviews the changes, and accepts or rejects them. When they reject a
@@ -32,7 +33,7 @@ export interface Snapshot {
   completed: boolean;
   /** hash of the text that Vantre's window last got or the host last wrote; null for a missing file */
   lastSeen: string | null;
-  /** when the chat last changed the file; missing in snapshots of earlier versions */
+  /** when the chat last changed the file; missing if it has only moved it */
   changedAt?: number;
   /** hash of the file after the last write by the chat or by the user's review */
   written?: string | null;
@@ -98,44 +99,13 @@ export interface Snapshot {
 type Part = (typeof PARTS)[number];
 const PARTS = ["baseline", "written", "proposed", "reverted", "ownWritten", "ownBaseline"] as const;
 
-/**
- * The news about one file for the model: what the review did to the file since the model was last told. Each text is
- * given by its hash, a missing file by null.
- */
-interface ReviewedFile {
-  filePath: string;
-  /** the text that the model believes to be in the file */
-  believed: string | null;
-  present: string | null;
-  /** the text without the chat's changes */
-  baseline: string | null;
-}
-
 const KEEP_REVERTED_MS = 7 * 24 * 60 * 60 * 1000;
 
 /** The snapshots of one chat, stored in one folder: a list, and exact copies of the files. */
-export interface ChatSnapshots {
+export interface ChatSnapshots extends ModelNews {
   /** in the order in which they were taken */
   rows: Snapshot[];
   save(): Promise<void>;
-  /**
-   * Notes what the review has done to a file, so that the model is told. `before` is the hash of the file's former
-   * text.
-   */
-  noteReview(made: Omit<ReviewedFile, "believed">, before: string | null): void;
-  /** Notes that the review has renamed a file or folder, so that the model is told. Call it after `moveNews`. */
-  noteRename(rename: Rename): void;
-  /** Call this after files were renamed. `moved` returns the new path for an old one. */
-  moveNews(moved: (path: string) => string): void;
-  /** Drops the news of a file that the model has just written, since it knows the new text. */
-  dropNews(filePath: string): void;
-  /**
-   * Returns what the model hasn't been told yet. The news is kept until `noteTold`. `turnToken` is the id of the
-   * running turn, which is the work on one message of the chat.
-   */
-  takeNews(turnToken: string): Promise<(ReviewNews | NameNews)[]>;
-  /** Drops the news that this turn took. Call it when the message with the news is in the chat. */
-  noteTold(turnToken: string): Promise<void>;
   /** Copies a file, and waits until the copy is safely on the disk. */
   keep(snapshotId: string, part: Part, path: string): Promise<void>;
   discard(snapshotId: string, part: Part): Promise<void>;
@@ -153,41 +123,14 @@ export async function openSnapshots(
   reportDamage: (what: string) => void,
 ): Promise<ChatSnapshots> {
   const listPath = listOf(folder);
-  const {
-    rows: stored,
-    reviewed,
-    news: taken,
-    believed: partly,
-    names: storedNames,
-  } = await readRecordFile(listPath, reportDamage, {
+  const stored = await readRecordFile(listPath, reportDamage, {
     rows: [{ snapshotId: "string", filePath: "string", baselineExisted: "boolean" }],
     reviewed: [{ filePath: "string" }],
-    news: [{ filePath: "string" }],
-    believed: [{ filePath: "string" }],
     names: [{ from: "string", to: "string" }],
   });
-  const rows = (stored ?? []) as Snapshot[];
-  // Earlier versions only stored which files the model has to read again.
-  const former = ([taken, partly].flat() as (ReviewedFile | undefined)[]).flatMap((file) =>
-    file ? { filePath: file.filePath, believed: "former", present: "unknown", baseline: null } : [],
-  );
-  const news = new Map(
-    [...former, ...((reviewed ?? []) as ReviewedFile[])].map((file) => [file.filePath, file]),
-  );
-  /** what the review has renamed: from the path that the model knows to the present one */
-  let names = (storedNames ?? []) as Rename[];
-  /** the news that a turn has taken, until `noteTold` */
-  let telling: { turnToken: string; news: Map<string, ReviewedFile>; names: Rename[] } | undefined;
-  const save = createSaver(listPath, () => JSON.stringify({ rows, reviewed: [...news.values()], names }), {
-    flush: true,
-  });
-  const noteReview: ChatSnapshots["noteReview"] = (made, before) => {
-    const { filePath } = made;
-    const { believed } = news.get(filePath) ?? { believed: before };
-    // The file is back at the text that the model knows, so there is nothing to tell.
-    if (believed === made.present) news.delete(filePath);
-    else news.set(filePath, { ...made, believed });
-  };
+  const rows = (stored.rows ?? []) as Snapshot[];
+  const { news, toStore, clear } = createModelNews(stored, rows, () => save());
+  const save = createSaver(listPath, () => JSON.stringify({ rows, ...toStore() }), { flush: true });
   const pathOf = (snapshotId: string, part: Part) => join(folder, `${snapshotId}.${part}`);
 
   const discard = (snapshotId: string, part: Part) => rm(pathOf(snapshotId, part), { force: true });
@@ -203,65 +146,10 @@ export async function openSnapshots(
   for (const row of rows.filter(({ reverted }) => reverted && (reverted.at ?? 0) < oldest)) await forget(row);
 
   return {
+    ...news,
     rows,
     save: async () => {
       await mkdir(folder, { recursive: true, mode: 0o700 });
-      await save();
-    },
-    noteReview,
-    noteRename: ({ from, to }) => {
-      if (names.some((known) => known.to === to)) return;
-      // The folder may just have been renamed too, which the model doesn't know yet.
-      const formerPath = names.reduce((path, rename) => movedPath(path, backwards(rename)), from);
-      names = [...names, { from: formerPath, to }];
-    },
-    moveNews: (moved) => {
-      names = names.map(({ from, to }) => ({ from, to: moved(to) }));
-      for (const file of [...news.values()]) {
-        const filePath = moved(file.filePath);
-        news.delete(file.filePath);
-        news.set(filePath, { ...file, filePath });
-      }
-    },
-    dropNews: (filePath) => {
-      for (const map of [news, telling?.news]) map?.delete(filePath);
-    },
-    takeNews: async (turnToken) => {
-      telling = { turnToken, news: new Map(news), names };
-      const renamed = names.filter(({ from, to }) => from !== to);
-      const untold = [...news.values()].flatMap(({ filePath, believed, present, baseline }): ReviewNews[] => {
-        if (present === baseline) return [{ filePath, isPutBack: false }];
-        const inPart: ReviewNews = { filePath, isPutBack: false, isPartial: true };
-        if (believed !== baseline) return [inPart];
-        const { decisions = {} } = rows.findLast((row) => row.filePath === filePath) ?? {};
-        const isWhole = !Object.values(decisions).includes(false);
-        return [{ filePath, isPutBack: true }, ...(isWhole ? [] : [inPart])];
-      });
-      const files = await Promise.all(
-        untold.map((one) =>
-          access(one.filePath).then(
-            () => one,
-            () => ({ ...one, isGone: true as const }),
-          ),
-        ),
-      );
-      return [...files, ...renamed.map(({ from, to }) => ({ formerPath: from, filePath: to }))];
-    },
-    noteTold: async (turnToken) => {
-      if (telling?.turnToken !== turnToken) return;
-      for (const [filePath, told] of telling.news) {
-        // While the model was being told of a change, the user may have undone it. Then `news` no longer contains the
-        // file. The model must be told of the undo too.
-        const made = news.get(filePath) ?? { ...told, present: told.believed };
-        news.delete(filePath);
-        noteReview(made, told.present);
-      }
-      // `names` only grows until here, so both lists have the same order.
-      const toldNames = telling.names;
-      names = names
-        .map(({ from, to }, index) => ({ from: toldNames[index]?.to ?? from, to }))
-        .filter(({ from, to }) => from !== to);
-      telling = undefined;
       await save();
     },
     keep: async (snapshotId, part, path) => {
@@ -286,9 +174,7 @@ export async function openSnapshots(
     forget,
     removeAll: async () => {
       rows.length = 0;
-      news.clear();
-      names = [];
-      telling = undefined;
+      clear();
       await rm(folder, { recursive: true, force: true });
     },
   };

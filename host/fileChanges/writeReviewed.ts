@@ -1,12 +1,12 @@
 import { basename } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { AcceptedMap, ReviewedText, ReviewWriteResult } from "../../contract";
-import { noteOutcome, readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
+import { noteOutcome, readBaseline } from "./accepted";
 import { readShown, readVersion } from "./listChanges";
 import { noteOwnWrite } from "./noteWork";
 import { losesOthersLines } from "./othersLines";
-import { type Content, readContent } from "./readContent";
-import { changedMeanwhile, hashOf, openRows, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
+import type { Content } from "./readContent";
+import { changedMeanwhile, hashOf, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { writeNoted } from "./writeNoted";
 
@@ -87,32 +87,6 @@ async function readWith(
   const proposed = (await readShown(chat, row, current))?.text ?? "";
   if (!isAnyRejected(decisions)) return proposed;
   return chat.acceptedText((await readBaseline(chat, row))?.text ?? "", proposed, decisions, true);
-}
-
-/**
- * A chat has two reviews: one of all its changes, and one of the changes in its last reply. When the user decides on
- * changes in the review of the last reply, files are written. This function notes these writes in the review of all
- * changes, which would otherwise show them as the work of somebody else.
- */
-export async function takeOver(
-  chat: ReviewedChat,
-  paths: ReadonlySet<string>,
-  isUntold: boolean,
-): Promise<void> {
-  for (const row of openRows(chat)) {
-    const before = row.written;
-    if (!paths.has(row.filePath) || before === undefined) continue;
-    if (hashOf(await readContent(row.filePath)) === before) continue;
-    // Changes that the user has accepted stay accepted. The user has to decide again on all other changes.
-    if (row.completed) await setAccepted(chat, row, await readWritten(chat, row));
-    else await settleDecisions(chat, row);
-    Object.assign(row, { completed: false, decisions: undefined });
-    await noteOwnWrite(chat, row);
-    if (!isUntold) await noteOutcome(chat, row, before);
-    chat.fileCaptured(row.filePath, "currentChatWrite");
-  }
-  await chat.snapshots.save();
-  chat.changed();
 }
 
 /**

@@ -1,0 +1,85 @@
+/**
+ * A chat has two reviews: one of all its changes, and one of the changes in its last reply. What the user decides in one of
+ * them is noted in the other.
+ */
+
+import { noteOutcome, readWritten, setAccepted, settleDecisions } from "./accepted";
+import { noteOthersWork, noteOwnWrite } from "./noteWork";
+import type { Reviews } from "./openReviews";
+import { readContent } from "./readContent";
+import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
+import { chatOfReply } from "./whichReview";
+
+/**
+ * Runs `work` on the review `id`. It accepts or reverts changes, and writes some of `files` for that. Until it has ended,
+ * nothing else can use the other review, which would take these writes for somebody else's.
+ */
+export async function decideInBoth<Result>(
+  { review, which, isStored }: Reviews,
+  id: string,
+  files: ReadonlySet<string>,
+  work: (chat: ReviewedChat) => Promise<Result>,
+  isUntold: boolean,
+): Promise<Result> {
+  const chatId = chatOfReply(id);
+  if (chatId)
+    return review(chatId, async (chat) => {
+      // First notes what others have changed in the files so far. Whatever is different afterwards must come from `work`.
+      for (const row of openRows(chat)) if (files.has(row.filePath)) await noteOthersWork(chat, row);
+      const result = await review(id, work);
+      await noteInChat(chat, files, isUntold);
+      return result;
+    });
+  const [, reply] = await which.allOf(id);
+  return review(id, async (chat) => {
+    const decide = async (ofReply?: ReviewedChat) => {
+      const result = await work(chat);
+      if (ofReply) await noteInReply(ofReply, chat);
+      if (isUntold) {
+        for (const { filePath } of chat.reviewed) chat.snapshots.dropNews(filePath);
+        await chat.snapshots.save();
+      }
+      chat.reviewed.clear();
+      return result;
+    };
+    return reply && isStored(reply) ? review(reply, decide) : decide();
+  });
+}
+
+/** Notes in the review of the whole chat what was written because of a decision on the last reply. */
+async function noteInChat(chat: ReviewedChat, files: ReadonlySet<string>, isUntold: boolean): Promise<void> {
+  for (const row of openRows(chat)) {
+    const before = row.written;
+    if (!files.has(row.filePath) || before === undefined) continue;
+    if (hashOf(await readContent(row.filePath)) === before) continue;
+    // Changes that the user has accepted stay accepted. The user has to decide again on all other changes.
+    if (row.completed) await setAccepted(chat, row, await readWritten(chat, row));
+    else await settleDecisions(chat, row);
+    Object.assign(row, { completed: false, decisions: undefined });
+    await noteOwnWrite(chat, row);
+    if (!isUntold) await noteOutcome(chat, row, before);
+    chat.fileCaptured(row.filePath, "currentChatWrite");
+  }
+  await chat.snapshots.save();
+  chat.changed();
+}
+
+/**
+ * Notes in the review of the last reply what the user has decided in that of the whole chat. If they later revert the
+ * reply, the files on which they have decided stay as they are.
+ */
+async function noteInReply(reply: ReviewedChat, { reviewed }: ReviewedChat): Promise<void> {
+  if (!reviewed.size) return;
+  const byPath = new Map([...reviewed].map((row) => [row.filePath, row]));
+  for (const row of openRows(reply)) {
+    const known = byPath.get(row.filePath);
+    if (!known) continue;
+    row.lastSeen = known.lastSeen;
+    row.completed = known.completed || Boolean(known.decisions ?? known.reverted);
+    // If the user has taken back their decision on a file, reverting the reply changes this file again. But if the file
+    // has changed since the reply, it's removed from the reply's review, so that the revert leaves it alone.
+    if (!row.completed && row.lastSeen !== row.written) await reply.snapshots.forget(row);
+  }
+  await reply.snapshots.save();
+  reply.changed();
+}

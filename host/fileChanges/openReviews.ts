@@ -1,0 +1,164 @@
+import { existsSync } from "node:fs";
+import { readdir } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { createQueues } from "../async/inOrder";
+import { isFileName } from "../chats/chatFolder";
+import { ignoreMissing } from "../storage/ignoreMissing";
+import type { Threads } from "../threads/threads";
+import type { Windows } from "../windows/windows";
+import { createLineCounter } from "./createLineCounter";
+import { noticeChanges } from "./noticeChanges";
+import { openRows, type ReviewedChat } from "./reviewedChat";
+import { listOf, openSnapshots } from "./snapshots";
+import { logOf, takeUpCommits } from "./takeUpCommits";
+import { fileChangeTasks } from "./threadTasks";
+import { createFilesWatcher } from "./watchFiles";
+import { chatOfReply, openWhichReview, type WhichReview } from "./whichReview";
+import { settleWrites } from "./writeNoted";
+
+/** Work on a review. Nobody else uses the review until the returned promise resolves. */
+type Work<Result> = (chat: ReviewedChat) => Promise<Result>;
+
+/** Opens the reviews of all chats, and tells Vantre's windows of changes in them. */
+export interface Reviews {
+  which: WhichReview;
+  /** the reviews that were used since Vantre was started, by their ids */
+  opened: Map<string, Promise<ReviewedChat>>;
+  /** Returns the ids of all stored reviews. */
+  listStored(): Promise<string[]>;
+  isStored(id: string): boolean;
+  /** the path of the review's list of files */
+  listOf(id: string): string;
+  /** Runs `work` on the review of a chat, or of a chat's last reply. Commits of the user are noted first. */
+  review<Result>(name: string, work: Work<Result>): Promise<Result>;
+  /** Runs `work` on all reviews of the chat at the same time. This is faster, since they mostly wait for the disk. */
+  reviewEach(chatId: string, work: Work<void>): Promise<void>;
+  /** Like `review`, but doesn't look for commits. `id` must be the id of a review. */
+  reviewWithoutCommits<Result>(id: string, work: Work<Result>): Promise<Result>;
+  /** Waits for running work on the review, and then runs `work` while the review isn't open. */
+  whileClosed(id: string, work: () => Promise<void>): Promise<void>;
+  watch(chatId: string): () => void;
+}
+
+interface Options {
+  dataDir: string;
+  windows: Windows;
+  threads: Threads;
+  reportDamage(what: string): void;
+  /** Runs `write`, in which the review of the chat writes the file. */
+  followWrite(file: { chatId: string; filePath: string }, write: () => Promise<void>): Promise<void>;
+}
+
+/** Changes within this time are reported together, so that windows request the new list only once. */
+const GATHER_MS = 100;
+
+export function openReviews({ dataDir, windows, threads, reportDamage, followWrite }: Options): Reviews {
+  const inOrder = createQueues();
+  const opened: Reviews["opened"] = new Map();
+  const countChangedLines = createLineCounter(threads);
+  const gathering = new Map<string, NodeJS.Timeout>();
+  const watched = new Map<string, { count: number; watcher: ReturnType<typeof createFilesWatcher> }>();
+  const folder = join(dataDir, "file-changes");
+  const which = openWhichReview(join(folder, "shared.json"), reportDamage);
+
+  async function open(id: string): Promise<ReviewedChat> {
+    if (!isFileName(id)) throw new Error(`"${id}" can't name a chat.`);
+    const chat: ReviewedChat = {
+      snapshots: await openSnapshots(join(folder, id), reportDamage),
+      fileCaptured: (filePath, reason) => {
+        for (const chatId of which.namesOf(id))
+          windows.broadcast("fcs:captured", { chatId, filePath, reason });
+      },
+      tellUser: reportDamage,
+      followWrite: (filePath, write) => followWrite({ chatId: chatOfReply(id) ?? id, filePath }, write),
+      changed: () => tellChanged(id),
+      reviewed: new Set(),
+      acceptedText: (...texts) => threads.run(fileChangeTasks.acceptedText, ...texts),
+      countChangedLines,
+      withOthersChanges: (...texts) => threads.run(fileChangeTasks.withOthersChanges, ...texts),
+      runningCommands: 0,
+      commandsBegan: 0,
+      beingWritten: new Set(),
+    };
+    await settleWrites(chat);
+    return chat;
+  }
+
+  const reviewWithoutCommits: Reviews["reviewWithoutCommits"] = (id, work) =>
+    inOrder(id, async () => {
+      const chat = opened.get(id) ?? open(id);
+      opened.set(id, chat);
+      chat.catch(() => opened.delete(id));
+      return work(await chat);
+    });
+
+  const review: Reviews["review"] = async (name, work) =>
+    reviewWithoutCommits(await which.of(name), async (chat) => {
+      await takeUpCommits(chat).catch(() => {});
+      return work(chat);
+    });
+
+  function tellChanged(id: string): void {
+    void followFiles(id);
+    if (gathering.has(id)) return;
+    const tell = () => {
+      gathering.delete(id);
+      for (const chatId of which.namesOf(id)) windows.broadcast("fcs:updated", { chatId });
+    };
+    gathering.set(id, setTimeout(tell, GATHER_MS).unref());
+  }
+
+  /** Makes the review's watchers watch the files that are in it now. */
+  async function followFiles(id: string): Promise<void> {
+    const chat = await opened.get(id);
+    if (!chat) return;
+    const watchers = which.namesOf(id).flatMap((name) => watched.get(name)?.watcher ?? []);
+    if (!watchers.length) return;
+    const files = openRows(chat).map(({ filePath }) => filePath);
+    // When the user commits changes, they count as accepted. So git's logs are watched too.
+    const oneOfEachFolder = new Map(files.map((filePath) => [dirname(filePath), filePath])).values();
+    const logs = await Promise.all([...oneOfEachFolder].map(logOf));
+    for (const watcher of watchers) watcher.watch([...files, ...logs.flat()]);
+  }
+
+  return {
+    which,
+    opened,
+    listStored: async () => (await readdir(folder).catch(ignoreMissing)) ?? [],
+    isStored: (id) => existsSync(listOf(join(folder, id))),
+    listOf: (id) => listOf(join(folder, id)),
+    review,
+    reviewEach: async (chatId, work) => {
+      const ids = await which.allOf(chatId);
+      const ended = await Promise.allSettled(ids.map((id) => review(id, work)));
+      for (const end of ended) if (end.status === "rejected") throw end.reason;
+    },
+    reviewWithoutCommits,
+    whileClosed: (id, work) =>
+      inOrder(id, () => {
+        opened.delete(id);
+        return work();
+      }),
+    watch: (chatId) => {
+      const check = () =>
+        void review(chatId, (chat) => noticeChanges(chat, "externalChange")).catch(() => {});
+      const entry = watched.get(chatId) ?? { count: 0, watcher: createFilesWatcher(check) };
+      watched.set(chatId, entry);
+      entry.count++;
+      // Nobody has watched the files until now. So this also finds out what has changed in the meantime.
+      if (entry.count === 1)
+        void which
+          .of(chatId)
+          .then((id) => review(id, () => followFiles(id)))
+          .then(check, () => {});
+      let ended = false;
+      return () => {
+        if (ended) return;
+        ended = true;
+        if (--entry.count > 0) return;
+        entry.watcher.close();
+        watched.delete(chatId);
+      };
+    },
+  };
+}
