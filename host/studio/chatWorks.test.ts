@@ -57,7 +57,11 @@ it("moves documents whose names no chat mentions, as the user left them, with th
     history: async () => historyOf("I have written the letters."),
     projectFolder: ({ folder }: { folder: string }) => join(folder, ".vantre", "chats"),
   } as unknown as OpenChats;
-  const fileChanges = { followWrites: () => {}, noteCommandWrites: async () => {} };
+  const fileChanges = {
+    followWrites: () => {},
+    noteCommandWrites: async () => {},
+    review: async () => [] as never,
+  };
   const open = () => openMadeDocuments(dataDir, () => {}, fileChanges, threadsInPlace);
   const made = await open();
   const write = async (chatId: string, texts: Record<string, string>) => {

@@ -213,7 +213,7 @@ describe("documents that lie in the project's folder", () => {
     expect(Object.values(await readVersions(folder))).toEqual(["PK\0mine", "PK\0sorted"]);
   });
 
-  it("leaves no copies of texts that the user has written, since the reviews of all chats bring them back", async () => {
+  it("leaves copies only of those texts of the user that no review brings back", async () => {
     const essay = inFolder("Essay.txt");
     await put(essay, "mine\n");
     const made = await open();
@@ -224,6 +224,11 @@ describe("documents that lie in the project's folder", () => {
     expect(tellUser).not.toHaveBeenCalled();
     await fileChanges.decide("other chat", (chat) => revertAll(chat));
     expect(await readFile(join(folder, "Essay.txt"), "utf8")).toBe("mine\nspelt\nlonger\n");
+    // No review knows what the user writes in place of a chat's changes.
+    await put(essay, "mine\nspelt better\n");
+    await fileChanges.beginCommand(CHAT);
+    expect(await run(made, { [essay]: "anew\n" })).toContain("Earlier versions");
+    expect(Object.values(await readVersions(folder))).toEqual(["mine\nspelt better\n"]);
   });
 
   it("keeps a web page that the user has corrected, but not those that a program builds", async () => {

@@ -6,6 +6,7 @@ import { MADE_HERE, OWN_DOCUMENT } from "../../disk/documents";
 import { followLinks, isInside } from "../../disk/followLinks";
 import { EARLIER_VERSIONS, keepVersion, versionsOf } from "../../disk/keepVersion";
 import type { FileChanges } from "../../fileChanges/fileChanges";
+import type { ReviewedChat } from "../../fileChanges/reviewedChat";
 import { findRoot } from "../../fileChanges/takeUpCommits";
 import { createSaver } from "../../storage/createSaver";
 import type { Project } from "../../storage/knownProjects";
@@ -69,10 +70,14 @@ async function findDocuments(files: readonly ChangedFile[]): Promise<Set<Changed
   return documents;
 }
 
+/** Lists the files that somebody else has changed since the chat last wrote them. */
+const listChangedByOthers = async ({ snapshots }: ReviewedChat) =>
+  snapshots.rows.flatMap(({ own, filePath }) => (own ? filePath : []));
+
 export async function openMadeDocuments(
   dataDir: string,
   tellUser: (text: string) => void,
-  fileChanges: Pick<FileChanges, "followWrites" | "noteCommandWrites">,
+  fileChanges: Pick<FileChanges, "followWrites" | "noteCommandWrites" | "review">,
   threads: Threads,
 ): Promise<MadeDocuments> {
   const path = join(dataDir, "made-documents.json");
@@ -199,10 +204,15 @@ export async function openMadeDocuments(
         return isInside(filePath, folder) || isNamed(filePath) || (before && documents.has(file));
       });
       const replaced = await keepReplaced(documents);
-      // Texts that no agent has made stay the user's, whatever changes in them. The review shows that and takes it back.
+      // Texts that no agent has made stay the user's, whatever changes in them. The review shows that and takes it back,
+      // except for what the user has written in place of the chat's own changes.
       const made = new Set([...states.values()].map(({ path }) => path));
-      const isOwnText = ({ filePath, was }: ChangedFile) => was && TEXT.test(filePath) && !made.has(filePath);
-      if (chatId) for (const file of reviewed) if (isOwnText(file)) documents.delete(file);
+      const rewritten = chatId ? await fileChanges.review(chatId, listChangedByOthers) : [];
+      for (const file of chatId ? reviewed : []) {
+        const { filePath, was } = file;
+        if (was && TEXT.test(filePath) && !made.has(filePath) && !rewritten.includes(filePath))
+          documents.delete(file);
+      }
       for (const file of documents) {
         const version = await keepOthers(file, saved.has(file));
         if (!version) continue;
