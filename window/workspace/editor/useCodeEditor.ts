@@ -103,7 +103,7 @@ export function useCodeEditor({ element, file, paneId, isReadOnly, isOnScreen }:
           id: "vantre.takeFirstSuggestion",
           label: "",
           keybindings: [monaco.KeyCode.Tab],
-          precondition: "suggestWidgetVisible && !suggestWidgetHasFocusedSuggestion",
+          precondition: "suggestWidgetVisible && !suggestWidgetHasFocusedSuggestion && !inSnippetMode",
           run: (self) => {
             self.trigger("keyboard", "selectNextSuggestion", null);
             self.trigger("keyboard", "acceptSelectedSuggestion", null);
