@@ -8,13 +8,16 @@ export const agentTasks = tasks({
     load: async () => (await import("./tools/htmlToMarkdown")).htmlToMarkdown,
     limitMs: 20_000,
   },
-  // Starting a program holds the thread that does it, and a command that may write needs Git before and after it.
+  // A command that may write needs Git before and after it. Each start of a program slows the process that starts it, and a
+  // large one such as the host the most.
   readWorkTree: {
     load: async () => (await import("../system/git/readWorkTree")).readWorkTree,
     limitMs: GIT_LIMIT_MS,
+    apart: "quick",
   },
   readCheckedOut: {
     load: async () => (await import("../system/git/readWorkTree")).readCheckedOut,
     limitMs: GIT_LIMIT_MS,
+    apart: "quick",
   },
 });
