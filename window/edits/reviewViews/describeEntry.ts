@@ -5,10 +5,16 @@ import { pathBaseName, toSlashRelativePath } from "../../files";
 export const nameOf = ({ filePath, moved }: ReviewSnapshotEntry): string =>
   pathBaseName(moved?.to ?? filePath);
 
-/** The file's path within the project. Of a moved or renamed file or folder, the former path comes first. */
+/**
+ * The file's path within the project. Of a moved or renamed file or folder, the former path comes first, and the new name
+ * alone follows if the folder is the same.
+ */
 export function titleOf({ filePath, moved }: ReviewSnapshotEntry, projectPath: string | null): string {
-  const paths = moved ? [moved.from, moved.to] : [filePath];
-  return paths.map((path) => toSlashRelativePath(projectPath, path)).join(" → ");
+  const pathOf = (path: string) => toSlashRelativePath(projectPath, path);
+  if (!moved) return pathOf(filePath);
+  const [from, to] = [pathOf(moved.from), pathOf(moved.to)];
+  const folderOf = (path: string) => path.slice(0, path.lastIndexOf("/") + 1);
+  return `${from} → ${folderOf(from) === folderOf(to) ? pathBaseName(to) : to}`;
 }
 
 /** Whether the chat has made the file, so that a revert deletes it. */
