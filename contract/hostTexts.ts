@@ -38,6 +38,7 @@ export const HOST_TEXTS = {
     "{{name}} was taken back whole, with what you had changed in it. The version from before is kept as {{version}}.",
   changedFileInTrash: "{{name}} is in the trash, since you had changed it.",
   folderStays: "{{folder}} keeps its name and place, since you have worked on {{name}} there.",
+  nameTaken: "{{path}} keeps its name and place, since there is another {{former}} now.",
   linkRemoved: "{{path}} was a link to {{target}}. Chats stay inside their project, so the link was removed.",
   keysUnreadable: `${KEYS_UNREADABLE} ({{reason}}). They lie in {{path}} and are unlocked by {{keyPath}}. Restore both files and start Vantre again, or enter a key in the settings to begin anew.`,
   mcpNeedsSignIn: "This server needs you to sign in. Click Connect.",

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
 import { lstat, readdir, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { inPortions } from "../async/inPortions";
@@ -142,6 +143,7 @@ export type ChangeSource = "command" | "git" | "unknown";
 /** Files that were renamed and then changed are known by their new path, with their old content. */
 export function joinMoves(writes: readonly CommandWrite[], moves: readonly Rename[]): CommandWrite[] {
   const files = new Map(writes.map((write) => [write.filePath, write]));
+  const joined: CommandWrite[] = [];
   for (const write of writes) {
     let { filePath, renamed } = write;
     for (const move of moves) {
@@ -150,9 +152,14 @@ export function joinMoves(writes: readonly CommandWrite[], moves: readonly Renam
       filePath = movedPath(filePath, move);
     }
     if (!renamed) continue;
-    files.delete(write.filePath);
-    files.set(filePath, { ...write, filePath, renamed });
+    joined.push({ ...write, filePath, renamed });
+    // The command may then have made a new file with the old name. If only the case of a name has changed, some disks
+    // find the renamed file there.
+    const isMadeAnew = existsSync(write.filePath) && filePath.toLowerCase() !== write.filePath.toLowerCase();
+    if (isMadeAnew) files.set(write.filePath, { ...write, before: null });
+    else files.delete(write.filePath);
   }
+  for (const write of joined) files.set(write.filePath, write);
   return [...files.values()];
 }
 
@@ -212,6 +219,7 @@ export async function noteMove(chat: ReviewedChat, rename: Rename): Promise<void
   await noteOwnWrite(chat, row);
   snapshots.rows.push(row);
   await snapshots.save();
+  chat.changed();
 }
 
 /**

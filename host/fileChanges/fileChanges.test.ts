@@ -216,6 +216,19 @@ it("tells what the review leaves of a file, and nothing when all is as the model
   expect(await newsAfter({})).toEqual([putBack]);
 });
 
+it("has the model read again what an earlier version had noted", async () => {
+  await chatWrites("a.txt", "x\n");
+  const listPath = join(folder, "data/file-changes", chatId, "snapshots.json");
+  const { rows } = JSON.parse(await readFile(listPath, "utf8"));
+  const news = [{ filePath: at("a.txt"), isPutBack: false }];
+  await writeFile(listPath, JSON.stringify({ rows, news, believed: [{ filePath: at("b.txt"), hash: "1" }] }));
+  start();
+  expect(await fcs["fcs:takeNews"](CALLER, { chatId, turnToken: "1" })).toEqual([
+    { filePath: at("a.txt"), isPutBack: false, isPartial: true },
+    { filePath: at("b.txt"), isPutBack: false, isPartial: true, isGone: true },
+  ]);
+});
+
 it("tells of a file whose every change was rejected also when all is reverted after that", async () => {
   await chatWrites("made.txt", "x\n");
   await list();
@@ -897,6 +910,7 @@ it("gives files and folders that a command has renamed their old names, whether 
   await mkdir(at("lib/inner"), { recursive: true });
   for (const name of old) await writeFile(at(name), "1\n");
   await commandMoves("a.txt", "new-a.txt");
+  await vi.waitFor(() => expect(events).toContain("fcs:updated"));
   await commandMoves("b.txt", "new-b.txt");
   await commandMoves("lib", "new");
   const move = (from: string, to: string) => ({
@@ -964,6 +978,25 @@ it("moves no document away from the user when a later reply is reverted", async 
     "d.txt",
   ]);
   expect(told).toEqual([hostText("folderStays", { folder: at("Parents/Letters"), name: "mine.txt" })]);
+});
+
+it("tells when a moved file can't get its old name back, since the chat has made another file with it", async () => {
+  const told: string[] = [];
+  start((text) => told.push(text));
+  await writeFile(at("a.txt"), "old\n");
+  await runForChat(changes, folder, chatId, "mv a.txt b.txt; echo new > a.txt");
+  expect(await list()).toMatchObject([
+    { filePath: at("a.txt"), baselineExisted: false, currentContent: "new\n" },
+    { moved: { from: at("a.txt"), to: at("b.txt") }, currentContent: "old\n" },
+  ]);
+  const { deletedRow } = await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at("b.txt") });
+  expect(await textFiles()).toEqual(["a.txt", "b.txt"]);
+  expect(told).toEqual([hostText("nameTaken", { path: at("b.txt"), former: at("a.txt") })]);
+
+  await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds: [String(deletedRow?.snapshotId)] });
+  await fcs["fcs:revertAll"](CALLER, { chatId });
+  expect(await textFiles()).toEqual(["a.txt"]);
+  expect(await readFile(at("a.txt"), "utf8")).toBe("old\n");
 });
 
 it("gives a folder its old name also if a command has then renamed one of its files", async () => {

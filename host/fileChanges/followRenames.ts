@@ -111,6 +111,7 @@ async function renameReverted(chat: ReviewedChat, before: ReadonlySet<Snapshot>)
     }
     await mkdir(dirname(to), { recursive: true });
     if (await renameEntry(present, to)) renamed.push({ from: present, to, at: Date.now() });
+    else notices.add(hostText("nameTaken", { path: present, former: to }));
   }
   for (const notice of notices) chat.tellUser(notice);
   return renamed;
