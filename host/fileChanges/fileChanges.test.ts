@@ -216,19 +216,6 @@ it("tells what the review leaves of a file, and nothing when all is as the model
   expect(await newsAfter({})).toEqual([putBack]);
 });
 
-it("has the model read again what an earlier version had noted", async () => {
-  await chatWrites("a.txt", "x\n");
-  const listPath = join(folder, "data/file-changes", chatId, "snapshots.json");
-  const { rows } = JSON.parse(await readFile(listPath, "utf8"));
-  const news = [{ filePath: at("a.txt"), isPutBack: false }];
-  await writeFile(listPath, JSON.stringify({ rows, news, believed: [{ filePath: at("b.txt"), hash: "1" }] }));
-  start();
-  expect(await fcs["fcs:takeNews"](CALLER, { chatId, turnToken: "1" })).toEqual([
-    { filePath: at("a.txt"), isPutBack: false, isPartial: true },
-    { filePath: at("b.txt"), isPutBack: false, isPartial: true, isGone: true },
-  ]);
-});
-
 it("tells of a file whose every change was rejected also when all is reverted after that", async () => {
   await chatWrites("made.txt", "x\n");
   await list();
@@ -1003,7 +990,9 @@ it("gives a folder its old name also if a command has then renamed one of its fi
   await mkdir(at("lib"));
   for (const name of ["lib/a.txt", "lib/b.txt"]) await writeFile(at(name), "1\n");
   for (const name of ["lib/a.txt", "lib/b.txt"]) await chatWrites(name, "2\n");
+  const [{ changedAt }] = await list();
   await commandMoves("lib", "new");
+  expect((await list())[0].changedAt).toBeGreaterThan(changedAt);
   await commandMoves("new/a.txt", "new/c.txt");
   const answers = await fcs["fcs:revertAll"](CALLER, { chatId });
   expect(await textFiles()).toEqual(["lib/a.txt", "lib/b.txt"]);

@@ -60,6 +60,7 @@ async function moveRows({ snapshots, changed }: ReviewedChat, rename: Rename, by
   for (const row of rows) {
     // The chat may have written the file only after it had renamed the folder. It then had no other name before.
     const isOfChat = by === "chat" || (by === "revert" && row.renamed);
+    if (by === "chat") row.changedAt = Date.now();
     if (!isOfChat) row.renamed = undefined;
     else if (!row.reverted) row.renamed = joinRenames(row.renamed, rename, row.filePath);
     row.filePath = moved(row.filePath);

@@ -33,7 +33,7 @@ export interface Snapshot {
   completed: boolean;
   /** hash of the text that Vantre's window last got or the host last wrote; null for a missing file */
   lastSeen: string | null;
-  /** when the chat last changed the file; missing if it has only moved it */
+  /** when the chat last wrote or moved the file; missing if that was when this snapshot was taken */
   changedAt?: number;
   /** hash of the file after the last write by the chat or by the user's review */
   written?: string | null;
