@@ -213,6 +213,18 @@ describe("documents that lie in the project's folder", () => {
     expect(Object.values(await readVersions(folder))).toEqual(["PK\0mine", "PK\0sorted"]);
   });
 
+  it("leaves no copies of a text to which the user has only added lines", async () => {
+    const notes = inFolder("Notes.txt");
+    await put(notes, "a\nb\nc\nd\n");
+    const made = await open();
+    await run(made, { [notes]: "a\nB\nc\nd\n" });
+    await put(notes, "a\nB\nc\nd\ne\n");
+    await fileChanges.beginCommand(CHAT);
+    for (const text of ["a\nB2\nc\nd\ne\n", "a\nB3\nc\nd\ne\n"])
+      expect(await run(made, { [notes]: text })).toBe("");
+    expect(await readVersions(folder)).toEqual({});
+  });
+
   it("leaves copies only of those texts of the user that no review brings back", async () => {
     const essay = inFolder("Essay.txt");
     await put(essay, "mine\n");

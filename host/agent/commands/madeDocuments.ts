@@ -70,9 +70,9 @@ async function findDocuments(files: readonly ChangedFile[]): Promise<Set<Changed
   return documents;
 }
 
-/** Lists the files that somebody else has changed since the chat last wrote them. */
-const listChangedByOthers = async ({ snapshots }: ReviewedChat) =>
-  snapshots.rows.flatMap(({ own, filePath }) => (own ? filePath : []));
+/** Lists the files in which somebody else has changed the chat's own lines since it last wrote them. */
+const listRewritten = async ({ snapshots }: ReviewedChat) =>
+  snapshots.rows.flatMap(({ own, othersLines, filePath }) => (own && othersLines ? filePath : []));
 
 export async function openMadeDocuments(
   dataDir: string,
@@ -207,13 +207,11 @@ export async function openMadeDocuments(
       // Texts that no agent has made stay the user's, whatever changes in them. The review shows that and takes it back,
       // except for what the user has written in place of the chat's own changes.
       const made = new Set([...states.values()].map(({ path }) => path));
-      const rewritten = chatId ? await fileChanges.review(chatId, listChangedByOthers) : [];
-      for (const file of chatId ? reviewed : []) {
-        const { filePath, was } = file;
-        if (was && TEXT.test(filePath) && !made.has(filePath) && !rewritten.includes(filePath))
-          documents.delete(file);
-      }
+      const isOwnText = ({ filePath, was }: ChangedFile) => was && TEXT.test(filePath) && !made.has(filePath);
+      const ownTexts = new Set(chatId ? reviewed.filter(isOwnText) : []);
+      const rewritten = chatId && ownTexts.size ? await fileChanges.review(chatId, listRewritten) : [];
       for (const file of documents) {
+        if (ownTexts.has(file) && !rewritten.includes(file.filePath)) continue;
         const version = await keepOthers(file, saved.has(file));
         if (!version) continue;
         if (saved.has(file)) putAside.push(version);
@@ -227,7 +225,7 @@ export async function openMadeDocuments(
       noteStates(
         writes.flatMap((file): [State, Making][] => {
           const { filePath: path, is } = file;
-          if (!is || !documents.has(file)) return [];
+          if (!is || !documents.has(file) || ownTexts.has(file)) return [];
           // A document that the command has only renamed keeps its state, and is still of those who made it.
           const maker = old.has(is) ? states.get(is)?.chatId : (chatId ?? "");
           return maker === undefined ? [] : [[is, { chatId: maker, path }]];

@@ -3,7 +3,7 @@ import { existsSync } from "node:fs";
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, it, onTestFinished } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { needsProgram } from "../../../tests/support/programs";
 import { type GitReason, runGit } from "./runGit";
 
@@ -65,4 +65,19 @@ it.each([
   execSync("touch -c -t 200101010000 r/a", { cwd: folder });
   await succeeds("asked");
   expect(existsSync(`${trap}.ran`)).toBe(true);
+});
+
+it("starts no filter of somebody else's repository, also once the user trusts its folder", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "git-"));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  vi.stubEnv("GIT_CONFIG_GLOBAL", join(folder, "config"));
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const run = (command: string) => execSync(command, { cwd: folder, stdio: "ignore" });
+  run(`git init .; echo 1 > a; ${COMMIT}; git config filter.x.clean 'touch ran; cat'`);
+  run("echo '* filter=x' > .git/info/attributes; echo 2 > a");
+  vi.stubEnv("GIT_TEST_ASSUME_DIFFERENT_OWNER", "1");
+  await expect(runGit("unasked", folder, ["status"])).rejects.toThrow("dubious ownership");
+  run("git config --global safe.directory '*'");
+  await runGit("unasked", folder, ["status"]);
+  expect(existsSync(join(folder, "ran"))).toBe(false);
 });

@@ -81,7 +81,9 @@ const sharedSettings = shareRuns(async (folder) => {
   const last = known.get(folder);
   if (state && last?.state === state) return last.settings;
   const settings = await readSettings(folder);
-  const isWhole = !settings.some(({ name, isUsers }) => !isUsers && READS_MORE.test(name));
+  const own = settings.flatMap(({ name, isUsers }) => (isUsers ? [] : name));
+  // Git leaves a repository's settings out while the user doesn't trust its folder, which belongs to somebody else.
+  const isWhole = own.includes("core.repositoryformatversion") && !own.some((name) => READS_MORE.test(name));
   if (state && isWhole) known.set(folder, { state, settings });
   else known.delete(folder);
   return settings;
