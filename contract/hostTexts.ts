@@ -31,9 +31,9 @@ export const HOST_TEXTS = {
   chatReplaced:
     "The chat “{{title}}” was changed by another program, such as a second Vantre, while it was open here. What that had written is kept in {{path}}.",
   fileChanged: "{{name}} has changed meanwhile.",
-  versionKept: "{{name}} was changed. Your version from before is kept as {{version}}.",
+  versionKept: "{{name}} was changed or deleted. Your version from before is kept as {{version}}.",
   versionsKept:
-    "{{number}} files were changed. Your versions from before are kept beside them, in folders called “{{folder}}”.",
+    "{{number}} files were changed or deleted. Your versions from before are kept beside them, in folders called “{{folder}}”.",
   takenBackWhole:
     "{{name}} was taken back whole, with what you had changed in it. The version from before is kept as {{version}}.",
   changedFileInTrash: "{{name}} is in the trash, since you had changed it.",

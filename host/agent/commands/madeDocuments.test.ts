@@ -99,6 +99,19 @@ it.each(["kept", "rejected"])(
   },
 );
 
+it("keeps what the user has corrected in a document that a command deletes, but not what it only moves", async () => {
+  const made = await open();
+  await run(made, { "to Ada.docx": "one", "to Ben.docx": "one", "to Cleo.docx": "one" });
+  await put("to Ada.docx", "corrected");
+  await put("to Ben.docx", "corrected too");
+  const end = await made.beginCommand({ id: "project", folder }, "rm to*.docx", CHAT);
+  await rename(join(documents, "to Ben.docx"), join(documents, "Ben.docx"));
+  for (const name of ["to Ada.docx", "to Cleo.docx"]) await rm(join(documents, name));
+  expect(await end()).toContain("Earlier versions/to Ada");
+  expect(Object.values(await readVersions())).toEqual(["corrected"]);
+  expect(tellUser).toHaveBeenCalledOnce();
+});
+
 it("takes nothing that agents have written for the user's work", async () => {
   await put("of last year.docx", "old");
   time = Date.now() + 1000;

@@ -156,8 +156,8 @@ export async function openMadeDocuments(
     /** What the user is told of: documents of theirs that the command has changed, and the versions from before. */
     const notices: { name: string; version: string }[] = [];
     /** Keeps what the user or another chat has written. Returns the version's path if there is anything to keep. */
-    async function keepOthers({ filePath, was, is, before }: ChangedFile, mayBeSaved: boolean) {
-      if (!was || !is || !before) return;
+    async function keepOthers({ filePath, was, before }: ChangedFile, mayBeSaved: boolean) {
+      if (!was || !before) return;
       // A program that builds a website writes hundreds of pages, which the command doesn't name.
       if (WEB_PAGE.test(filePath) && !filePath.includes(MADE_HERE) && !isNamed(filePath)) return;
       const isUsers = isOfUser(filePath, was);
@@ -210,8 +210,12 @@ export async function openMadeDocuments(
       const isOwnText = ({ filePath, was }: ChangedFile) => was && TEXT.test(filePath) && !made.has(filePath);
       const ownTexts = new Set(chatId ? reviewed.filter(isOwnText) : []);
       const rewritten = chatId && ownTexts.size ? await fileChanges.review(chatId, listRewritten) : [];
+      const present = new Set(files.map(({ is }) => is));
+      // The review forgets a document of the chat's own that is deleted, and with it what the user has corrected there.
+      const isForgotten = ({ filePath, was }: ChangedFile) =>
+        was && !present.has(was) && made.has(filePath) && isOfUser(filePath, was);
       for (const file of documents) {
-        if (ownTexts.has(file) && !rewritten.includes(file.filePath)) continue;
+        if (file.is ? ownTexts.has(file) && !rewritten.includes(file.filePath) : !isForgotten(file)) continue;
         const version = await keepOthers(file, saved.has(file));
         if (!version) continue;
         if (saved.has(file)) putAside.push(version);
