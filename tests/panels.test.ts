@@ -123,7 +123,7 @@ describe("the terminal", () => {
     await soon(screen).toMatch(/^fourth-4/);
     await rail("graph").click();
     await button("Copy to Prompt").click();
-    await page.getByRole("textbox", { name: "Message", exact: true }).getByText("echo fourth-").waitFor();
+    await page.getByRole("textbox", { name: "Message", exact: true }).getByText("fourth-4").waitFor();
     const tabs = page.getByTestId("terminal-tab-bar").getByRole("button", { name: "bash" });
     await tabs.first().click();
     await soon(screen).toMatch(/^busy/);

@@ -4,7 +4,7 @@ import type { IBuffer, IMarker, Terminal } from "@xterm/xterm";
 export interface CommandBlock {
   /** only the end if the output is long */
   text: string;
-  /** with the prompt */
+  /** the first line, with the prompt */
   commandLine: string;
   truncated: boolean;
   /** the number of lines of the whole block */
@@ -46,8 +46,6 @@ export function createCommandBlockTracker(emulator: Pick<Terminal, "buffer" | "r
   let markers: IMarker[] = [];
   let hasTyped = false;
   let hasRun = false;
-  /** the line of the latest command, which the command itself may clear from the screen */
-  let latestLine = "";
 
   return {
     /** must be called before the input is sent, while the cursor is still on the command */
@@ -58,11 +56,7 @@ export function createCommandBlockTracker(emulator: Pick<Terminal, "buffer" | "r
       hasTyped = false;
       hasRun = true;
       // Full-screen programs use a separate buffer, whose rows mean nothing later.
-      const buffer = emulator.buffer.active;
-      if (buffer.type !== "normal") return;
-      const row = buffer.baseY + buffer.cursorY;
-      latestLine = readLines(buffer, findLogicalLineStart(buffer, row), row)[0];
-      const marker = emulator.registerMarker(0);
+      const marker = emulator.buffer.active.type === "normal" && emulator.registerMarker(0);
       if (marker) markers.push(marker);
       if (markers.length > MOST_MARKERS) markers.shift()?.dispose();
     },
@@ -90,7 +84,7 @@ export function createCommandBlockTracker(emulator: Pick<Terminal, "buffer" | "r
       if (lines.length === 0) return null;
       return {
         text: lines.slice(-MOST_LINES).join("\n"),
-        commandLine: (rows.size === 0 && latestLine) || lines[0],
+        commandLine: lines[0],
         truncated: lines.length > MOST_LINES,
         lineCount: lines.length,
       };

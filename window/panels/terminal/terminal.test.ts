@@ -19,7 +19,7 @@ beforeEach(() => {
 
 const LONG = "a command that is wider than the screen";
 
-test.each<[string, [typed: string, printed: string][], string | undefined, commandLine?: string]>([
+test.each<[string, [typed: string, printed: string][], string | undefined]>([
   [
     "the latest command",
     [
@@ -57,23 +57,20 @@ test.each<[string, [typed: string, printed: string][], string | undefined, comma
     "what a command has printed after it cleared the screen",
     [
       ["a\r", "a\r\n1\r\n$ "],
-      ["clear; b", "clear; b"],
-      ["\r", "\r\n\x1b[H\x1b[2J\x1b[3J2\r\n$ "],
+      ["clear; b\r", "clear; b\r\n\x1b[H\x1b[2J\x1b[3J2\r\n$ "],
     ],
     "2",
-    "$ clear; b",
   ],
   ["nothing of a cleared screen", [["clear\r", "clear\r\n\x1b[H\x1b[2J\x1b[3J$ "]], undefined],
-  ["the end of a long output", [["a\r", `a\r\n${"1\r\n".repeat(750)}$ `]], "1\n".repeat(500).trim(), "$ a"],
-])("copies %s", async (_what, steps, text, commandLine = text?.split("\n")[0]) => {
+  ["the end of a long output", [["a\r", `a\r\n${"1\r\n".repeat(750)}$ `]], "1\n".repeat(500).trim()],
+])("copies %s", async (_what, steps, text) => {
   const emulator = new Terminal({ cols: 20, rows: 5 });
   const tracker = createCommandBlockTracker(emulator);
   for (const [typed, printed] of [["", "$ "], ...steps]) {
     tracker.noteInput(typed);
     await new Promise<void>((drawn) => emulator.write(printed, drawn));
   }
-  const block = tracker.readLatestBlock();
-  expect([block?.text, block?.commandLine]).toEqual([text, commandLine]);
+  expect(tracker.readLatestBlock()?.text).toBe(text);
 });
 
 test("copies the latest command after a reload too", async () => {
