@@ -495,6 +495,7 @@ it.each([
   ["a line, and added one", "A\nB, and mine\nC\nmine\n"],
   ["nothing but added a first line", "mine\nA\nB\nC\n"],
   ["something before the chat went on", "mine\nA\nB\nC\n", "mine\nA\nB\nC\nD\n"],
+  ["something that the chat has made a list of", "A\nB\nC\nmine\n", "- A\n- B\n- C\n- mine\n"],
 ])(
   "moves a new file to the trash in which the user has changed %s, and puts it back",
   async (_, users, last = users) => {

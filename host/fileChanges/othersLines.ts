@@ -19,7 +19,7 @@ export async function noteOthersLines(
 
 /**
  * Whether somebody else has written lines among those of the chat, and a revert would remove them. `next` is what the
- * revert leaves of the file.
+ * revert leaves of the file, or null.
  */
 export function losesOthersLines(
   { othersLines }: Snapshot,
@@ -27,7 +27,9 @@ export function losesOthersLines(
   next: string | Buffer | null,
 ): boolean {
   if (!othersLines) return false;
+  // The file is deleted. The chat may have written the lines anew since, for example as a list.
+  if (next === null) return othersLines.length > 0;
   const present = new Set(linesIn(current?.text));
-  const left = new Set(linesIn(reviewTextOf(Buffer.from(next ?? "")).text));
+  const left = new Set(linesIn(reviewTextOf(Buffer.from(next)).text));
   return othersLines.some((line) => present.has(line) && !left.has(line));
 }
