@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
@@ -38,7 +38,10 @@ it("lists, rewords and forgets memories, also one that the index has lost", asyn
     { file: "ports (old).md", title: "Ports", description: "servers", orphaned: false },
     { file: "style.md", title: "style", description: "", orphaned: true },
   ]);
-  expect(await editMemory(project, "style.md", "how we\nwrite")).toBe(true);
+  for (const words of ["how I write", "how we\nwrite"])
+    expect(await editMemory(project, "style.md", words)).toBe(true);
+  const text = await readFile(join(project, ".vantre", "memory", "style.md"), "utf8");
+  expect(text).toMatch(/^[^:]*: how we write\n$/);
   expect(await forgetMemory(project, "ports (old).md")).toBe(true);
   expect(await editMemory(project, "ports (old).md", "x")).toBe(false);
   expect(await forgetMemory(project, "../../secret.md")).toBe(false);

@@ -55,14 +55,25 @@ export async function listMemories(project: string): Promise<ProjectMemoryEntry[
   return [...known, ...orphans];
 }
 
-/** Changes a memory's description in the index. A memory that isn't listed there is added. */
+/** Stands at the end of a memory's file if the user has reworded what the index says of it. */
+const OWN_WORDS = "\n\nIn the user's own words: ";
+
+/**
+ * Changes a memory's description in the index, where a missing memory is added. The memory's file may say something else,
+ * so the agent finds the user's words there too.
+ */
 export async function editMemory(project: string, file: string, description: string): Promise<boolean> {
   const entry = (await listMemories(project)).find((memory) => memory.file === file);
   if (!entry) return false;
-  const line = `- [${entry.title}](${file}): ${description.replace(/\s+/g, " ").trim()}`;
+  const words = description.replace(/\s+/g, " ").trim();
+  const line = `- [${entry.title}](${file}): ${words}`;
   await changeIndex(project, (lines) =>
     entry.orphaned ? [...lines, line] : lines.map((old) => (readLine(old)?.file === file ? line : old)),
   );
+  const path = join(memoryFolder(project), file);
+  const text = (await isOwn(project, file)) ? await readText(path) : null;
+  if (text != null)
+    await replaceFile(path, `${text.split(OWN_WORDS)[0].trimEnd()}${OWN_WORDS}${words}\n`, { mode: 0o600 });
   return true;
 }
 
