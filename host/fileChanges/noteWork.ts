@@ -10,7 +10,7 @@ import { dirname } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { inEncodingOf } from "../disk/writeFile";
 import { readBaseline, settleDecisions } from "./accepted";
-import { noteOthersLines } from "./othersLines";
+import { losesOthersLines, noteOthersLines } from "./othersLines";
 import { holdsConflict, type ReviewText, readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat, readHashes } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -21,6 +21,10 @@ import type { Snapshot } from "./snapshots";
  */
 export async function noteOwnWrite({ snapshots }: ReviewedChat, row: Snapshot): Promise<void> {
   const content = await readContent(row.filePath);
+  if (row.othersLines) {
+    const last = await readContent(snapshots.pathOf(row.snapshotId, "written"));
+    row.holdsOthersWords ||= losesOthersLines(row, last, content?.text ?? null);
+  }
   row.lastSeen = hashOf(content);
   await keepAsWritten(snapshots, row, content?.isExact === true);
   row.written = row.lastSeen;

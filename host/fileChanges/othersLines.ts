@@ -27,9 +27,7 @@ export function losesOthersLines(
   next: string | Buffer | null,
 ): boolean {
   if (!othersLines) return false;
-  // The file is deleted. The chat may have written the lines anew since, for example as a list.
-  if (next === null) return othersLines.length > 0;
   const present = new Set(linesIn(current?.text));
-  const left = new Set(linesIn(reviewTextOf(Buffer.from(next)).text));
+  const left = new Set(linesIn(reviewTextOf(Buffer.from(next ?? "")).text));
   return othersLines.some((line) => present.has(line) && !left.has(line));
 }

@@ -41,7 +41,7 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
   const text = await readAccepted(chat, row).catch(() => {
     throw new Error(`The stored text of ${filePath} is gone.`);
   });
-  const isToTrash = losesOthersLines(row, current, text);
+  const isToTrash = losesOthersLines(row, current, text) || (text === null && row.holdsOthersWords === true);
   // Only a file that the chat has made can be taken back as a whole.
   if (isToTrash && text !== null) return leftMixed(row);
   const accepted = await inEncodingOf(filePath, text, snapshots.pathOf(row.snapshotId, "baseline"));

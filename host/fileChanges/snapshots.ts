@@ -57,6 +57,10 @@ export interface Snapshot {
   /** lines that somebody else has written, set if they're among those of the chat; no revert removes them */
   othersLines?: string[];
   /**
+   * The chat has written such lines anew, for example as a list. So if a revert deletes the file, it goes to the trash.
+   */
+  holdsOthersWords?: boolean;
+  /**
    * Set if somebody else may have changed a file that isn't text, such as a letter. This is the hash of their version.
    * Their changes can't be told apart from those of the chat, and can still be in the file after the chat has written
    * it again. So a revert keeps the file's present version beside it.

@@ -39,7 +39,12 @@ export const notOnWindows: [file: string, reason: string, ...tests: string[]][] 
   ["host/fileChanges/fileChanges.test.ts", BITS, "takes a file back to its very bytes"],
   ["host/fileChanges/fileChanges.test.ts", LINKS, "takes back a file that the chat wrote by two names"],
   ["host/fileChanges/fileChanges.test.ts", SLOW, "takes a file that is just being saved"],
-  ["host/fileChanges/fileChanges.test.ts", LINUX, "moves a new file to the trash"],
+  [
+    "host/fileChanges/fileChanges.test.ts",
+    LINUX,
+    "moves a new file to the trash",
+    "tells when a moved file can't get its old name back",
+  ],
   ["host/files/project/projectTree.test.ts", LINUX, "lists everything"],
   [
     "host/files/project/projectTree.test.ts",
