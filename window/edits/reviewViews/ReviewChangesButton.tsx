@@ -146,7 +146,7 @@ function RevertReply({ chatId, isBusy, run }: BulkActionProps) {
     <DiffRevert
       muted={!isArmed}
       disabled={isBusy}
-      title={t("chat:review.revertReplyTitle", { names })}
+      title={names && t("chat:review.revertReplyTitle", { names })}
       onClick={click}
       onMouseLeave={disarm}
       onBlur={disarm}
