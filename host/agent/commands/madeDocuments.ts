@@ -204,18 +204,23 @@ export async function openMadeDocuments(
         return isInside(filePath, folder) || isNamed(filePath) || (before && documents.has(file));
       });
       const replaced = await keepReplaced(documents);
-      // Texts that no agent has made stay the user's, whatever changes in them. The review shows that and takes it back,
-      // except for what the user has written in place of the chat's own changes.
+      // Texts that no agent has made stay the user's, whatever changes in them.
       const made = new Set([...states.values()].map(({ path }) => path));
       const isOwnText = ({ filePath, was }: ChangedFile) => was && TEXT.test(filePath) && !made.has(filePath);
       const ownTexts = new Set(chatId ? reviewed.filter(isOwnText) : []);
       const rewritten = chatId && ownTexts.size ? await fileChanges.review(chatId, listRewritten) : [];
       const present = new Set(files.map(({ is }) => is));
-      // The review forgets a document of the chat's own that is deleted, and with it what the user has corrected there.
-      const isForgotten = ({ filePath, was }: ChangedFile) =>
-        was && !present.has(was) && made.has(filePath) && isOfUser(filePath, was);
+      /** Whether nothing of the user's can get lost, so that no version must be kept. */
+      function isSafe(file: ChangedFile): boolean {
+        const { filePath, was, is } = file;
+        // The review brings back the user's own texts, except for what they wrote in place of the chat's changes.
+        if (is) return ownTexts.has(file) && !rewritten.includes(filePath);
+        // It forgets a deleted document if the chat had made it, and with it what the user has corrected there.
+        const isForgotten = was && !present.has(was) && made.has(filePath);
+        return !isForgotten || !isOfUser(filePath, was);
+      }
       for (const file of documents) {
-        if (file.is ? ownTexts.has(file) && !rewritten.includes(file.filePath) : !isForgotten(file)) continue;
+        if (isSafe(file)) continue;
         const version = await keepOthers(file, saved.has(file));
         if (!version) continue;
         if (saved.has(file)) putAside.push(version);
