@@ -216,14 +216,10 @@ it("follows an open file on disk, but writes over nobody's changes without the u
   await writeFile(at("one.txt"), "changed\n");
   await until(async () => expect(await firstLine()).toBe("changed"));
   const notice = page.getByRole("alert").filter({ hasText: "This file has changed on disk" });
-  await page.locator(".monaco-editor").click();
-  await page.keyboard.press("Control+z");
 
   const text = (first: string, last = "last") => `${first}\nmiddle\n${last}\n`;
   await writeFile(at("two.txt"), text("two.txt"));
   await typeInto("two.txt", "mine ");
-  // The undo had nothing of the user's to take back.
-  expect(await tab("one.txt").locator("[data-unsaved]").count()).toBe(0);
   await writeFile(at("two.txt"), text("theirs"));
   await page.keyboard.press("Control+s");
   await notice.waitFor();
@@ -235,60 +231,50 @@ it("follows an open file on disk, but writes over nobody's changes without the u
   await notice.getByRole("button", { name: "Take its new text" }).click();
   await until(async () => expect(await firstLine()).toBe("theirs"));
   await page.keyboard.press("Control+z");
-  await page.keyboard.press("Control+s");
+  await until(async () => expect(await firstLine()).toBe("mine two.txt"));
+  await writeFile(at("two.txt"), text("their own"));
   await notice.waitFor();
-  expect(await firstLine()).toBe("mine two.txt");
-  expect(await onDisk("two.txt")).toBe(text("theirs"));
   // An agent's change to another line, which the user hasn't seen, stays.
-  await writeFile(at("two.txt"), text("theirs", "also theirs"));
+  await writeFile(at("two.txt"), text("their own", "also theirs"));
   await notice.getByRole("button", { name: "Save my text" }).click();
   await until(async () => expect(await onDisk("two.txt")).toBe(text("mine two.txt", "also theirs")));
   await page.locator(".monaco-editor .view-line").getByText("also theirs").waitFor();
   await notice.waitFor({ state: "detached" });
 });
 
-it("merges what others change in a file with what the user types elsewhere in it, also after an undo", async () => {
-  const text = (first: string, last: string) => `${first}\r\ntwo\r\nthree\r\n${last}\r\n`;
-  await writeFile(at("one.txt"), text("one.txt", "four"));
+it("merges what others change in an open file, takes it back as a step of its own, and saves what is shown", async () => {
+  const text = (first: string, last: string) => `${first}\r\ntwo\r\nthree\r\n${last}`;
+  await writeFile(at("one.txt"), text("one.txt", "four\r\nfive\r\n"));
   await typeInto("one.txt", "mine ");
-  await writeFile(at("one.txt"), text("one.txt", "theirs"));
-  const lines = page.locator(".monaco-editor .view-line");
-  await lines.getByText("theirs").waitFor();
+  await writeFile(at("one.txt"), text("one.txt", ""));
+  const last = page.locator(".monaco-editor .view-line").getByText("five");
+  await last.waitFor({ state: "detached" });
+  await page.keyboard.press("Control+s");
+  await until(async () => expect(await onDisk("one.txt")).toBe(text("mine one.txt", "")));
   await page.keyboard.type("X");
   await until(async () => expect(await firstLine()).toBe("mine Xone.txt"));
   await page.keyboard.press("Control+z");
-  await page.keyboard.press("Control+s");
-  await until(async () => expect(await onDisk("one.txt")).toBe(text("mine one.txt", "theirs")));
-
-  // The same once everything is saved.
-  await page.keyboard.type("X");
-  await page.keyboard.press("Control+s");
-  await until(async () => expect(await onDisk("one.txt")).toBe(text("mine Xone.txt", "theirs")));
-  for (const last of ["and", "more"]) {
-    await writeFile(at("one.txt"), text("mine Xone.txt", last));
-    await lines.getByText(last).waitFor();
-  }
-  await page.keyboard.press("Control+z");
   await until(async () => expect(await firstLine()).toBe("mine one.txt"));
-  await page.keyboard.press("Control+s");
-  await until(async () => expect(await onDisk("one.txt")).toBe(text("mine one.txt", "more")));
-
-  await page.keyboard.type("Y");
-  await lines.getByText("more").click();
-  await page.keyboard.type("Z");
-  await writeFile(at("one.txt"), text("mine one.txt", "again"));
-  await page.getByRole("button", { name: "Take its new text" }).click();
-  await lines.getByText("again").waitFor();
-  await until(async () => expect(await firstLine()).toBe("mine Yone.txt"));
-
-  await writeFile(at("one.txt"), text("mine one.txt", "last"));
-  await lines.getByText("last").click();
   await page.keyboard.press("Control+z");
-  await lines.getByText("Z").waitFor();
-  // Also the next window knows that this text lacks the file's changes.
-  await restart(["Z"]);
-  await page.getByText("This file has changed on disk").waitFor();
-  expect(await firstLine()).toBe("mine Yone.txt");
+  await last.waitFor();
+  expect(await firstLine()).toBe("mine one.txt");
+  // The undo has also taken the user to those lines.
+  await page.keyboard.type("Y");
+  await page.keyboard.press("Control+s");
+  await until(async () => expect(await onDisk("one.txt")).toBe(text("mine one.txt", "Yfour\r\nfive\r\n")));
+
+  // So does a file that the user has only looked at, also after a restart.
+  await open("two.txt");
+  await until(async () => expect(await firstLine()).toBe("two.txt"));
+  await writeFile(at("two.txt"), "theirs");
+  await until(async () => expect(await firstLine()).toBe("theirs"));
+  await page.locator(".monaco-editor .view-line").first().click();
+  await page.keyboard.press("Control+z");
+  await until(async () => expect(await firstLine()).toBe("two.txt"));
+  await restart(["two.txt"]);
+  await until(async () => expect(await firstLine()).toBe("two.txt"));
+  await page.keyboard.press("Control+s");
+  await until(async () => expect(await onDisk("two.txt")).toBe("two.txt\n"));
 });
 
 it("shows and saves a table from Excel in its own encoding, and finds its text", async () => {

@@ -14,7 +14,6 @@ import { i18n } from "../../../i18n";
 import { isCovered } from "../../../keyboard";
 import { loadCodeEditor } from "../../../kit";
 import { holdView } from "../shownEditors";
-import { EditBase } from "./EditBase";
 import {
   describeFileFailure,
   hasLostBytes,
@@ -85,7 +84,8 @@ export class OpenFile {
   model: editor.ITextModel | null = null;
   private state: OpenFileState = { stage: "loading", edits: "none", size: 0, reason: "", notice: null };
   private readonly listeners = new Set<() => void>();
-  private base = new EditBase("");
+  /** the file's text when it was last taken over or saved, normalized */
+  private base = "";
   private editedAt = 0;
   private kept: KeptText;
   private unwatch: () => void;
@@ -186,7 +186,7 @@ export class OpenFile {
   private textToKeep(): TextInPieces | null {
     const { model, editedAt } = this;
     if (!model || this.state.edits === "none") return null;
-    const base = this.base.text;
+    const { base } = this;
     return { pieces: piecesOf(model, base), baseLength: base.length, modifiedAt: editedAt };
   }
 
@@ -198,11 +198,8 @@ export class OpenFile {
     this.set({ stage: "closed" });
     this.unwatch();
     this.kept.close();
-    const { model } = this;
+    this.model?.dispose();
     this.model = null;
-    // The code editor remembers the steps to undo, but nobody would merge the file's changes again. This clears them.
-    if (this.base.hasTaken) model?.setValue("");
-    model?.dispose();
   }
 
   private createKept(): KeptText {
@@ -260,7 +257,7 @@ export class OpenFile {
       if (isTooLarge) return this.set({ stage: "tooLarge", size, notice: null });
       // An empty text could be saved, which would make an empty file.
       if (disk === null && unsaved === null) throw new Error(i18n.t("common:fileFailure.gone"));
-      this.base = new EditBase(unsaved?.base ?? normalized(disk ?? ""));
+      this.base = unsaved?.base ?? normalized(disk ?? "");
       const address = monaco.Uri.file(path);
       // A text keeps its address when its file is renamed, and no two may have the same.
       const free = monaco.editor.getModel(address) ? undefined : address;
@@ -269,7 +266,7 @@ export class OpenFile {
       this.model.onDidChangeContent(this.noteTyping);
       this.set({
         stage: "text",
-        edits: holdsText(this.model, this.base.newest) ? "none" : "unsaved",
+        edits: holdsText(this.model, this.base) ? "none" : "unsaved",
         notice: this.noticeAfterLoad(disk === null, isDamaged),
       });
       if (!left) return;
@@ -306,20 +303,15 @@ export class OpenFile {
     return { text: content, base: disk !== null && Number(changedAt) < modifiedAt ? normalized(disk) : "" };
   }
 
-  private readonly noteTyping = ({ isUndoing, isRedoing }: editor.IModelContentChangedEvent): void => {
-    const { model, base } = this;
+  private readonly noteTyping = (): void => {
+    const { model } = this;
     if (!model) return;
     const { edits, notice } = this.state;
     this.editedAt = Date.now();
-    base.noteEdit(model.getAlternativeVersionId(), isUndoing || isRedoing);
-    if (holdsText(model, base.newest)) {
+    if (holdsText(model, this.base)) {
       this.set({ edits: "none" });
       if (edits === "overtaken" || notice?.kind === "saveFailed") void this.followDisk();
-    } else if (edits !== "overtaken") {
-      if (edits === "none") this.set({ edits: "unsaved" });
-      // An undo has taken out changes of the file, and the user writes on.
-      if (!isUndoing && !isRedoing && base.isUndone) void this.followDisk();
-    }
+    } else if (edits === "none") this.set({ edits: "unsaved" });
     this.kept.noteChange();
     clearTimeout(this.savePause);
     if (useGlobalStore.getState().workspaceMode === "studio")
@@ -334,13 +326,13 @@ export class OpenFile {
       return;
     }
     const { edits, notice } = this.state;
-    // A deleted file stays deleted. And saving after an undo can merge the file's changes again, which ends the redo.
-    if (edits === "unsaved" && notice?.kind !== "deleted" && !this.base.isUndone) void this.save();
+    // A deleted file stays deleted.
+    if (edits === "unsaved" && notice?.kind !== "deleted") void this.save();
   };
 
   private giveUp(): void {
     this.kept.noteChange();
-    if (this.model) return this.show(this.model, this.base.newest, this.base.newest, true);
+    if (this.model) return this.show(this.model, this.base, this.base);
     this.kept.forget();
     this.set({ edits: "none" });
   }
@@ -348,24 +340,18 @@ export class OpenFile {
   /** Shows a change of the file beside the user's edits. Without a winner, the user decides about lines that both changed. */
   private takeChange(model: editor.ITextModel, disk: string, winner?: Winner): void {
     const text = normalized(disk);
-    const merged = holdsText(model, text) ? text : mergedText(model, this.base.changesTo(text), winner);
-    if (merged !== null) this.show(model, merged, text, winner === "others");
+    const merged = holdsText(model, text) ? text : mergedText(model, { from: this.base, to: text }, winner);
+    if (merged !== null) this.show(model, merged, text);
     else {
-      const isWhole = isTooLargeToMerge(model) || this.base.text === "";
+      const isWhole = isTooLargeToMerge(model) || this.base === "";
       this.setEdits("overtaken", { kind: isWhole ? "notMergeable" : "changedOnDisk" });
     }
   }
 
   /** Shows a text that contains all changes of the file. `disk` is the file's text. */
-  private show(model: editor.ITextModel, text: string, disk: string, isStep: boolean): void {
-    const { base } = this;
-    if (holdsText(model, text)) {
-      base.newest = disk;
-      base.dropMissing();
-    } else {
-      base.take(disk);
-      holdView(this, () => replaceText(model, text, isStep));
-    }
+  private show(model: editor.ITextModel, text: string, disk: string): void {
+    this.base = disk;
+    if (!holdsText(model, text)) holdView(this, () => replaceText(model, text));
     const { notice, edits: before } = this.state;
     const edits = text === disk ? "none" : "unsaved";
     const isAnswered = edits === "none" || before === "overtaken" || notice?.kind === "deleted";
@@ -395,7 +381,7 @@ export class OpenFile {
   }
 
   private async writeText(model: editor.ITextModel): Promise<boolean> {
-    const { path, base } = this;
+    const { path } = this;
     const disk = await readFileContent(path);
     if (disk !== null) {
       this.takeChange(model, disk);
@@ -403,8 +389,8 @@ export class OpenFile {
     }
     const text = textOf(model);
     await writeFileContent(path, inFormOf(disk, text), disk);
-    base.newest = normalized(text);
-    this.setEdits(holdsText(model, base.newest) ? "none" : "unsaved", this.noticeAfterLoad(false, false));
+    this.base = normalized(text);
+    this.setEdits(holdsText(model, this.base) ? "none" : "unsaved", this.noticeAfterLoad(false, false));
     return true;
   }
 
@@ -412,12 +398,10 @@ export class OpenFile {
     const { path, base } = this;
     const disk = await readFileContent(path);
     const own = normalized(textOf(model));
-    const changes = disk === null ? [] : base.changesTo(normalized(disk));
-    const merged = mergedText(model, changes, "user") ?? own;
-    const editedFrom = withoutEdits(merged, { from: base.text, to: own });
+    const merged = mergedText(model, { from: base, to: normalized(disk ?? base) }, "user") ?? own;
+    const editedFrom = withoutEdits(merged, { from: base, to: own });
     await writeFileContent(path, inFormOf(disk, merged), disk, inFormOf(disk, editedFrom));
-    base.newest = own;
-    base.dropMissing();
+    this.base = own;
     // The user may have typed on.
     this.takeChange(model, merged);
     return true;

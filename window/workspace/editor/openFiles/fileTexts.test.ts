@@ -17,9 +17,9 @@ it("lets the chosen side win only in the lines that both have changed", () => {
   const [from, to] = ["1\n2\n3\n4\n5\n", "one\n2\n3\n4\nfive\n"];
   const own = "eins\n2\ndrei\n4\n5\n";
   const model = { getValue: () => own } as never;
-  expect(mergedText(model, [{ from, to }])).toBeNull();
-  expect(mergedText(model, [{ from, to }], "others")).toBe("one\n2\ndrei\n4\nfive\n");
+  expect(mergedText(model, { from, to })).toBeNull();
+  expect(mergedText(model, { from, to }, "others")).toBe("one\n2\ndrei\n4\nfive\n");
   const merged = "eins\n2\ndrei\n4\nfive\n";
-  expect(mergedText(model, [{ from, to }], "user")).toBe(merged);
+  expect(mergedText(model, { from, to }, "user")).toBe(merged);
   expect(withoutEdits(merged, { from, to: own })).toBe("1\n2\n3\n4\nfive\n");
 });

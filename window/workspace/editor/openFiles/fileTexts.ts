@@ -1,11 +1,16 @@
 import { diffArrays } from "diff";
-import type { editor } from "monaco-editor";
+import type { editor, Selection } from "monaco-editor";
 import { linesOf } from "../../../../contract/diffTexts";
 import { changesBetween, withOthersChanges } from "../../../../contract/withOthersChanges";
 import { getHostErrorMessage } from "../../../core";
 import { isBinaryOrMediaFile } from "../../../files";
 import { i18n } from "../../../i18n";
-import type { FileChange } from "./EditBase";
+
+/** A change of a text. Both are normalized. */
+interface TextChange {
+  from: string;
+  to: string;
+}
 
 const LINE_END = /\r\n|\r|\n/;
 const MARK = "\uFEFF";
@@ -66,40 +71,45 @@ export const isTooLargeToMerge = (model: editor.ITextModel): boolean =>
 /** Whose text stays in the lines that both the user and others have changed. */
 export type Winner = "user" | "others";
 
-/** Returns the editor's text with the change, or null if both have changed the same lines and nobody wins. */
-function merge(text: string, { from, to }: FileChange, winner?: Winner): string | null {
+/** Returns the text with the change, or null if both sides have changed the same lines and nobody wins. */
+function merge(text: string, { from, to }: TextChange, winner?: Winner): string | null {
   if (text === from) return to;
+  if (text === to || from === to) return text;
   if (text.length > MOST_MERGED_CHARACTERS) return winner ? { user: text, others: to }[winner] : null;
   return winner === "user"
     ? withOthersChanges(to, from, text, true, PATIENCE_MS)
     : withOthersChanges(text, from, to, winner === "others", PATIENCE_MS);
 }
 
-/** Returns the editor's text with the changes, one after the other. */
-export function mergedText(model: editor.ITextModel, changes: FileChange[], winner?: Winner): string | null {
-  let merged: string | null = model.getValue(LF);
-  for (const change of changes) if (merged !== null) merged = merge(merged, change, winner);
-  return merged;
-}
+/** Returns the editor's text with what others have changed in the file. */
+export const mergedText = (model: editor.ITextModel, change: TextChange, winner?: Winner): string | null =>
+  merge(model.getValue(LF), change, winner);
 
 /** Returns the text of a file as it would be without the user's edits, which changed `edited.from` into `edited.to`. */
-export const withoutEdits = (text: string, edited: FileChange): string =>
+export const withoutEdits = (text: string, edited: TextChange): string =>
   merge(text, { from: edited.to, to: edited.from }, "others") ?? text;
 
 /**
- * Replaces only the lines that differ, so that the caret keeps its place. The user can undo that as a step, or else only
- * together with their own last step, if there is one.
+ * Replaces only the lines that differ, so that the caret keeps its place. The user can undo that as a step of its own,
+ * which takes them to those lines.
  */
-export function replaceText(model: editor.ITextModel, text: string, isStep = true): void {
+export function replaceText(model: editor.ITextModel, text: string): void {
   const [before, after] = [model.getValue(LF), normalized(text)].map(linesOf);
-  const edits = changesBetween(before, after, PATIENCE_MS).map(({ from, to, lines }) => ({
+  const changes = changesBetween(before, after, PATIENCE_MS);
+  const edits = changes.map(({ from, to, lines }) => ({
     range: { startLineNumber: from + 1, startColumn: 1, endLineNumber: to + 1, endColumn: 1 },
     text: lines.join(""),
   }));
-  if (!isStep && !model.canUndo() && !model.canRedo()) return model.applyEdits(edits);
-  if (isStep) model.pushStackElement();
-  else model.popStackElement();
-  model.pushEditOperations([], edits, () => null);
+  const line = changes[0].from + 1;
+  const caret = {
+    selectionStartLineNumber: line,
+    selectionStartColumn: 1,
+    positionLineNumber: line,
+    positionColumn: 1,
+  };
+  const place = [caret as Selection];
+  model.pushStackElement();
+  model.pushEditOperations(place, edits, () => place);
   model.pushStackElement();
 }
 
