@@ -172,7 +172,11 @@ export async function noteCommandWrites(chat: ReviewedChat, writes: readonly Com
   const note = async ({ filePath, before, mode, renamed, mayBeUsers }: CommandWrite) => {
     const present = await readContent(filePath);
     const known = rows.get(filePath);
-    if (known && !known.completed) {
+    // A file that the chat has made and deleted is nothing to review. But if somebody else had written in it, the review
+    // must be able to bring it back, so the deletion counts as a change of its own.
+    const isOthersToo = known && !known.baselineExisted && (known.othersLines ?? known.othersVersion);
+    const losesOthers = before && !present && isOthersToo;
+    if (known && !known.completed && !losesOthers) {
       known.mayBeUsers ||= mayBeUsers;
       return hashOf(present) === known.written ? undefined : noteChatWrite(chat, { row: known });
     }

@@ -517,6 +517,26 @@ it.each([
   },
 );
 
+it("brings back a new file of the chat that its command has deleted, if the user has written in it", async () => {
+  const texts = { "draft.ts": "A\nB\n", "ours.ts": "A\nmine\nB\n", "ours.bin": "A, mine\0" };
+  for (const [name, text] of Object.entries(texts)) {
+    await chatWrites(name, text.replace(/,? ?mine\n?/, ""));
+    await writeFile(at(name), text);
+  }
+  await changes.beginCommand(chatId);
+  const deleted = Object.entries(texts).map(([name, text]) => ({
+    filePath: at(name),
+    before: Buffer.from(text),
+  }));
+  for (const { filePath } of deleted) await rm(filePath);
+  await changes.noteCommandWrites(chatId, deleted);
+  await changes.checkAfterCommand(chatId);
+  expect((await list()).map(({ filePath }) => basename(filePath)).sort()).toEqual(["ours.bin", "ours.ts"]);
+  await fcs["fcs:revertAll"](CALLER, { chatId });
+  for (const name of ["ours.ts", "ours.bin"] as const)
+    expect(await readFile(at(name), "utf8")).toBe(texts[name]);
+});
+
 it("reverts all that the chat has written, also lines that the user has changed or deleted and then restored", async () => {
   const filePath = at("a.txt");
   await writeFile(filePath, "1\n2\n3\n4\n5\n");

@@ -65,7 +65,7 @@ export function describeReplacedCommands(chatId: string, messageId: string): str
     .flatMap((message) => (isAssistantMessage(message) ? callsOfReply(message.messageData) : []))
     .some(({ toolName }) => isBashTool(toolName) || toolName === "SpawnAgent");
   return ranCommands
-    ? "<system-reminder>\nWhat else the commands of a replaced reply have done, such as installing packages, still counts.\n</system-reminder>"
+    ? "<system-reminder>\nWhat else the commands of a replaced reply have done, such as installing packages, still counts. Files that they have deleted may be missing.\n</system-reminder>"
     : "";
 }
 

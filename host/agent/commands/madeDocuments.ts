@@ -215,9 +215,9 @@ export async function openMadeDocuments(
         const { filePath, was, is } = file;
         // The review brings back the user's own texts, except for what they wrote in place of the chat's changes.
         if (is) return ownTexts.has(file) && !rewritten.includes(filePath);
-        // It forgets a deleted document if the chat had made it, and with it what the user has corrected there.
-        const isForgotten = was && !present.has(was) && made.has(filePath);
-        return !isForgotten || !isOfUser(filePath, was);
+        // Not every deletion comes under review. So what the user has corrected in an agent's document is kept here too.
+        const isGone = was && !present.has(was) && made.has(filePath);
+        return !isGone || !isOfUser(filePath, was);
       }
       for (const file of documents) {
         if (isSafe(file)) continue;
