@@ -357,6 +357,17 @@ it("asks about a letter that a command has changed, also when later replies are 
   expect(told).toContain("What else the commands of a replaced reply have done, such as installing packages");
 });
 
+it("names the user's files whose changes can't be taken back any more once the chat is deleted", async () => {
+  await page.getByTestId("side-panel-button-chatHistory").click();
+  const history = page.getByRole("region", { name: "Chat History" });
+  await history.getByText("First").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Delete" }).click();
+  await page
+    .getByRole("alertdialog")
+    .getByText(/taken back after that: a\.txt$/)
+    .waitFor();
+});
+
 it("leaves the changes alone while the user types for a search beside them", async () => {
   await press(/^Review/);
   await fileList().getByText("a.txt").click();

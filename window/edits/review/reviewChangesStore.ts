@@ -186,11 +186,11 @@ export function watchReview(chatId: string): () => void {
 }
 
 /** The files that the chat has changed and that the user hasn't finished reviewing. */
-export function useUndecidedFiles(chatId: string): string[] {
+export function useUndecidedFiles(chatId: string): ReviewSnapshotEntry[] {
   useEffect(() => watchReview(chatId), [chatId]);
   return useReview(
     chatId,
-    useShallow(({ entries }) => entries.flatMap(({ completed, filePath }) => (completed ? [] : filePath))),
+    useShallow(({ entries }) => entries.filter(({ completed }) => !completed)),
   );
 }
 

@@ -1,3 +1,5 @@
+import { useUndecidedFiles } from "../../edits";
+import { pathBaseName } from "../../files";
 import { useTranslation } from "../../i18n";
 import { Button, ConfirmModal } from "../../kit";
 import { sessionOf } from "../../taskgraph";
@@ -45,10 +47,19 @@ export function DeleteChatConfirmModal({
         </p>
         <p>{t("chat:deleteModal.message")}</p>
         <p>{t("chat:deleteModal.files")}</p>
+        {chatId && <LostTexts chatId={chatId} />}
         {(plan?.isExecuting || plan?.isInterrupted) && (
           <p>{t("chat:activeWorkModal.stopAllMessageSingle")}</p>
         )}
       </ConfirmModal>
     )
   );
+}
+
+/** Names the user's files whose earlier texts are deleted with the chat's review. */
+function LostTexts({ chatId }: { chatId: string }) {
+  const { t } = useTranslation();
+  const files = useUndecidedFiles(chatId).filter(({ baselineExisted }) => baselineExisted);
+  const names = files.map(({ filePath }) => pathBaseName(filePath)).join(", ");
+  return names && <p>{t("chat:deleteModal.changes", { names })}</p>;
 }

@@ -106,7 +106,7 @@ export function LastRunCard({ runs, run, now, onSelectRun }: LastRunCardProps) {
 /** Names the files that the run has changed and that the user hasn't reviewed yet. */
 function ChangedFiles({ chatId, project }: { chatId: string; project: string | null }) {
   const { t } = useTranslation();
-  const files = useUndecidedFiles(chatId).map((path) => toShownPath(project ?? "", path));
+  const files = useUndecidedFiles(chatId).map(({ filePath }) => toShownPath(project ?? "", filePath));
   return files.length > 0 && <Muted>{t("routines:lastRun.changedFiles", { files: files.join(", ") })}</Muted>;
 }
 

@@ -27,7 +27,7 @@ function ChangesOf({
 }) {
   const { t } = useTranslation();
   const files = useUndecidedFiles(chatId)
-    .map((path) => toSlashRelativePath(projectPath, path))
+    .map(({ filePath }) => toSlashRelativePath(projectPath, filePath))
     .filter((path) => !path.startsWith(TEST_RUNS));
   if (!files.length) return null;
   return (
