@@ -77,7 +77,7 @@ export async function openGround(dataDir: string) {
     movedProjects: {
       path: join(dataDir, "chat-homes.json"),
       known,
-      moved: (ids, from, to) => fileChanges.follow(ids, inPlaceOf(from, to)),
+      moved: (ids, from, to) => fileChanges.replacePaths(ids, inPlaceOf(from, to)),
     },
     reportDamage: tellUser,
   });

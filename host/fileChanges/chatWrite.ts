@@ -8,9 +8,9 @@ import { inEncodingOf } from "../disk/writeFile";
 import { settleDecisions } from "./accepted";
 import { joinRenames, movedPath, type Rename } from "./createRenames";
 import { findMadeFolder } from "./madeFolders";
-import { noteOthersWork, noteOwnWrite, noteWorkBesideCommand } from "./noteWork";
+import { noteMixedWork, noteOthersWork, noteOwnWrite } from "./noteWork";
 import { hashOfBytes, LARGEST_SHOWN_BYTES, readContent } from "./readContent";
-import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
+import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { headOf } from "./takeUpCommits";
 import { noteWrite, saveNotes } from "./writeNoted";
@@ -59,11 +59,11 @@ export async function beginChatWrite(
   // chat made the change.
   const written = await inEncodingOf(filePath, newContent);
   const willBeWritten = (row: Snapshot) => noteWrite(row, written, {});
-  const known = openRows(chat).find((row) => row.filePath === filePath);
+  const known = unrevertedRows(chat).find((row) => row.filePath === filePath);
   const content = await readContent(filePath);
   const before = hashOf(content);
   if (known && !known.completed) {
-    await (chat.runningCommands > 0 ? noteWorkBesideCommand : noteOthersWork)(chat, known);
+    await (chat.runningCommands > 0 ? noteMixedWork : noteOthersWork)(chat, known);
     willBeWritten(known);
     await saveNotes(chat, [known]);
     beingWritten.add(known);
@@ -71,7 +71,7 @@ export async function beginChatWrite(
   }
   const row: Snapshot = {
     ...(await createRow(filePath, content !== null, content?.mode)),
-    madeFolder: content ? undefined : await findMadeFolder(openRows(chat), filePath),
+    madeFolder: content ? undefined : await findMadeFolder(unrevertedRows(chat), filePath),
     lastSeen: before,
   };
   if (content) await snapshots.keep(row.snapshotId, "baseline", filePath);
@@ -166,7 +166,7 @@ export function joinMoves(writes: readonly CommandWrite[], moves: readonly Renam
 /** Puts such files under review, as if one of the agent's tools had written them. */
 export async function noteCommandWrites(chat: ReviewedChat, writes: readonly CommandWrite[]): Promise<void> {
   const { snapshots } = chat;
-  const rows = new Map(openRows(chat).map((row) => [row.filePath, row]));
+  const rows = new Map(unrevertedRows(chat).map((row) => [row.filePath, row]));
   /** The latest commit, by folder. After a commit, Git is asked each time. */
   const heads = new Map<string, Promise<string | null>>();
   const note = async ({ filePath, before, mode, renamed, mayBeUsers }: CommandWrite) => {
@@ -216,7 +216,7 @@ export async function noteMove(chat: ReviewedChat, rename: Rename): Promise<void
   const { snapshots } = chat;
   const renamed = joinRenames(undefined, rename, rename.to);
   const filePath = renamed && (await findFile(renamed.to));
-  if (!filePath || openRows(chat).some((row) => isInside(row.filePath, renamed.to))) return;
+  if (!filePath || unrevertedRows(chat).some((row) => isInside(row.filePath, renamed.to))) return;
   const { mode } = await stat(filePath);
   const row: Snapshot = { ...(await createRow(filePath, true, mode & 0o7777)), renamed };
   await snapshots.keep(row.snapshotId, "baseline", filePath);

@@ -7,7 +7,7 @@ import { noteOutcome, readWritten, setAccepted, settleDecisions } from "./accept
 import { noteOthersWork, noteOwnWrite } from "./noteWork";
 import type { Reviews } from "./openReviews";
 import { readContent } from "./readContent";
-import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
+import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import { chatOfReply } from "./whichReview";
 
 /**
@@ -25,7 +25,7 @@ export async function decideInBoth<Result>(
   if (chatId)
     return review(chatId, async (chat) => {
       // First notes what others have changed in the files so far. Whatever is different afterwards must come from `work`.
-      for (const row of openRows(chat)) if (files.has(row.filePath)) await noteOthersWork(chat, row);
+      for (const row of unrevertedRows(chat)) if (files.has(row.filePath)) await noteOthersWork(chat, row);
       const result = await review(id, work);
       await noteInChat(chat, files, isUntold);
       return result;
@@ -36,10 +36,10 @@ export async function decideInBoth<Result>(
       const result = await work(chat);
       if (ofReply) await noteInReply(ofReply, chat);
       if (isUntold) {
-        for (const { filePath } of chat.reviewed) chat.snapshots.dropNews(filePath);
+        for (const { filePath } of chat.justDecided) chat.snapshots.dropNews(filePath);
         await chat.snapshots.save();
       }
-      chat.reviewed.clear();
+      chat.justDecided.clear();
       return result;
     };
     return reply && isStored(reply) ? review(reply, decide) : decide();
@@ -48,7 +48,7 @@ export async function decideInBoth<Result>(
 
 /** Notes in the review of the whole chat what was written because of a decision on the last reply. */
 async function noteInChat(chat: ReviewedChat, files: ReadonlySet<string>, isUntold: boolean): Promise<void> {
-  for (const row of openRows(chat)) {
+  for (const row of unrevertedRows(chat)) {
     const before = row.written;
     if (!files.has(row.filePath) || before === undefined) continue;
     if (hashOf(await readContent(row.filePath)) === before) continue;
@@ -68,10 +68,10 @@ async function noteInChat(chat: ReviewedChat, files: ReadonlySet<string>, isUnto
  * Notes in the review of the last reply what the user has decided in that of the whole chat. If they later revert the
  * reply, the files on which they have decided stay as they are.
  */
-async function noteInReply(reply: ReviewedChat, { reviewed }: ReviewedChat): Promise<void> {
-  if (!reviewed.size) return;
-  const byPath = new Map([...reviewed].map((row) => [row.filePath, row]));
-  for (const row of openRows(reply)) {
+async function noteInReply(reply: ReviewedChat, { justDecided }: ReviewedChat): Promise<void> {
+  if (!justDecided.size) return;
+  const byPath = new Map([...justDecided].map((row) => [row.filePath, row]));
+  for (const row of unrevertedRows(reply)) {
     const known = byPath.get(row.filePath);
     if (!known) continue;
     row.lastSeen = known.lastSeen;

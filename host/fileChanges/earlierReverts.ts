@@ -7,7 +7,7 @@
 import { lastReplyOf, type RevertedFile } from "../../contract";
 import type { FileChanges } from "./fileChanges";
 import { listReverts } from "./revertFile";
-import { openRows, type ReviewedChat } from "./reviewedChat";
+import { type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import { type UndoneRevert, undoReverts } from "./undoReverts";
 import { chatOfReply } from "./whichReview";
 
@@ -19,7 +19,7 @@ type Reviews = Pick<FileChanges, "review" | "decide">;
  */
 export async function beginAnew(chat: ReviewedChat): Promise<void> {
   const { snapshots } = chat;
-  for (const row of openRows(chat)) await snapshots.forget(row);
+  for (const row of unrevertedRows(chat)) await snapshots.forget(row);
   for (const { reverted } of snapshots.rows) if (reverted) reverted.isEarlier = true;
   await snapshots.save();
   chat.changed();
@@ -49,7 +49,7 @@ export async function undoAny(reviews: Reviews, id: string, snapshotIds: string[
     );
     const undone = await undoReverts(chat, others);
     // An earlier reply wrote these files, so they don't belong in the review of the latest reply.
-    for (const row of openRows(chat)) if (earlier.has(row.snapshotId)) await chat.snapshots.forget(row);
+    for (const row of unrevertedRows(chat)) if (earlier.has(row.snapshotId)) await chat.snapshots.forget(row);
     return undone;
   });
   return [...results, ...putBack];

@@ -1039,7 +1039,7 @@ it("undoes a revert and a decision also after the project's folder was renamed",
   await fcs["fcs:writeReviewMergedBatch"](CALLER, { chatId, files: [decided] });
   const [{ snapshotId }] = await fcs["fcs:reverts"](CALLER, { chatId });
   await rename(at("former"), at("present"));
-  await changes.follow([chatId], (text) => text.replaceAll("former", "present"));
+  await changes.replacePaths([chatId], (text) => text.replaceAll("former", "present"));
 
   await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds: [snapshotId] });
   const undone = { filePath: at("present/b.txt"), decisions: {}, knownDecisions: { 0: false } };

@@ -40,15 +40,15 @@ import { noteStaged } from "./noteStaged";
 import {
   goBackTo,
   moveToBaseline,
+  noteMixedWork,
   noteOthersWork,
-  noteWorkBesideCommand,
-  noteWorkDuringCommand,
+  noteOthersWorkAfterCommand,
 } from "./noteWork";
 import { noticeChanges } from "./noticeChanges";
 import { openReviews } from "./openReviews";
 import { placeOf } from "./placeOf";
 import { readContent } from "./readContent";
-import { hashOf, openRows, type ReviewedChat, readHashes } from "./reviewedChat";
+import { hashOf, type ReviewedChat, readHashes, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { chatOfReply } from "./whichReview";
 
@@ -121,7 +121,7 @@ export interface FileChanges {
    * Call this after files that these chats have changed were moved, for example together with their project. It puts
    * the new paths into the chats' reviews. `rename` does this for the JSON text of one review.
    */
-  follow(chatIds: string[], rename: (text: string) => string): Promise<void>;
+  replacePaths(chatIds: string[], rename: (text: string) => string): Promise<void>;
   /** Forgets everything about the chat; its files stay as they are. */
   forget(chatId: string): Promise<void>;
   /**
@@ -197,12 +197,12 @@ export function createFileChanges({ windows, threads, ...options }: Options): Fi
       for (const [id, chat] of [...opened]) {
         if (writers.includes(id) || !(await chat.catch(() => null))?.runningCommands) continue;
         await review(id, async (chat) => {
-          for (const row of openRows(chat)) if (paths.has(row.filePath)) await work(chat, row);
+          for (const row of unrevertedRows(chat)) if (paths.has(row.filePath)) await work(chat, row);
         }).catch(() => {});
       }
     };
     for (const follower of followers) await follower.othersWrite?.(paths, writers).catch(() => {});
-    await forChatsAtWork(noteWorkBesideCommand);
+    await forChatsAtWork(noteMixedWork);
     const result = await write();
     await forChatsAtWork(moveToBaseline);
     return result;
@@ -284,7 +284,7 @@ export function createFileChanges({ windows, threads, ...options }: Options): Fi
       await reviewEach(chatId, async (chat) => {
         if (files.length) await noteCommandWrites(chat, files);
         for (const rename of renamed) await noteMove(chat, rename);
-        if (source !== "unknown") await noteWorkDuringCommand(chat, source === "git");
+        if (source !== "unknown") await noteOthersWorkAfterCommand(chat, source === "git");
       });
       for (const follower of followers)
         for (const { filePath } of placed) follower.written?.({ chatId, filePath });
@@ -306,7 +306,7 @@ export function createFileChanges({ windows, threads, ...options }: Options): Fi
       for (const follower of followers) await follower.mayWrite?.(chatId, "command");
       return reviewEach(chatId, async (chat) => {
         try {
-          for (const [row, hash] of await readHashes(openRows(chat)))
+          for (const [row, hash] of await readHashes(unrevertedRows(chat)))
             if (hash !== row.written) await noteOthersWork(chat, row);
         } finally {
           if (!chat.runningCommands++) chat.commandsBegan = Date.now();
@@ -320,7 +320,7 @@ export function createFileChanges({ windows, threads, ...options }: Options): Fi
         if (editedFrom === undefined) return;
         for (const id of [...opened.keys()])
           await review(id, async (chat) => {
-            for (const row of openRows(chat))
+            for (const row of unrevertedRows(chat))
               if (row.filePath === path) await goBackTo(chat, row, editedFrom);
           });
       };
@@ -332,7 +332,7 @@ export function createFileChanges({ windows, threads, ...options }: Options): Fi
         return noticeChanges(chat, "currentChatWrite");
       }),
     watch: reviews.watch,
-    follow: async (chatIds, rename) => {
+    replacePaths: async (chatIds, rename) => {
       const ids = new Set((await Promise.all(chatIds.map(which.allOf))).flat());
       for (const id of ids)
         if (reviews.isStored(id)) await reviews.whileClosed(id, () => renameIn([reviews.listOf(id)], rename));
@@ -352,7 +352,7 @@ export function createFileChanges({ windows, threads, ...options }: Options): Fi
         if (!list || Date.now() - list.mtimeMs < REST_MS || opened.has(id)) continue;
         // `review` also forgets the files whose changes the user has committed in the meantime.
         await review(id, async (chat) => {
-          for (const row of openRows(chat)) if (row.completed) await chat.snapshots.forget(row);
+          for (const row of unrevertedRows(chat)) if (row.completed) await chat.snapshots.forget(row);
           if (!chat.runningCommands && !chat.beingWritten.size) opened.delete(id);
         }).catch(() => {});
         await letOthersRun();

@@ -4,7 +4,7 @@ import type { CommandWrite } from "./chatWrite";
 import type { Rename } from "./createRenames";
 import type { GoneFile } from "./findMoved";
 import { readContent, reviewTextOf } from "./readContent";
-import { openRows, type ReviewedChat } from "./reviewedChat";
+import { type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import { fileChangeTasks } from "./threadTasks";
 
 /**
@@ -16,7 +16,7 @@ export async function findRenames(
   threads: Threads,
   writes: readonly CommandWrite[],
 ): Promise<Rename[]> {
-  const rows = openRows(chat);
+  const rows = unrevertedRows(chat);
   const known = new Set(rows.map(({ filePath }) => filePath));
   const others = writes.filter(({ filePath }) => !known.has(filePath));
   const made = others.flatMap(({ before, filePath }) => (before ? [] : filePath));

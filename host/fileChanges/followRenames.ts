@@ -23,7 +23,7 @@ import { isChanged } from "./isChanged";
 import type { Reviews } from "./openReviews";
 import { nameOf } from "./placeOf";
 import { readHash } from "./readContent";
-import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
+import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { chatOfReply } from "./whichReview";
 
@@ -98,7 +98,7 @@ async function renameReverted(chat: ReviewedChat, before: ReadonlySet<Snapshot>)
     // Since then, the file may have been deleted or renamed again.
     if (present === to || !isInside(row.filePath, from) || !existsSync(present)) continue;
     if (isReverted) {
-      const others = openRows(chat).filter(({ filePath }) => isInside(filePath, from));
+      const others = unrevertedRows(chat).filter(({ filePath }) => isInside(filePath, from));
       const areChanged = await Promise.all(others.map((other) => isChanged(chat, other)));
       const taken = await readHash(chat.snapshots.pathOf(row.snapshotId, "reverted"));
       const isOnlyRenamed = taken === hashOf(await readBaseline(chat, row));

@@ -5,7 +5,7 @@ import { backwards, movedPath, type Rename } from "./createRenames";
 import { isChanged } from "./isChanged";
 import { noteOthersWork } from "./noteWork";
 import { type Content, readContent, reviewTextOf, stampOf } from "./readContent";
-import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
+import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
 export interface ChangeList {
@@ -20,7 +20,7 @@ export interface ChangeList {
 export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
   const entries: ReviewSnapshotEntry[] = [];
   let seen = false;
-  for (const row of openRows(chat)) {
+  for (const row of unrevertedRows(chat)) {
     const { entry, hash } = await compare(chat, row);
     if (hash !== row.lastSeen) {
       row.lastSeen = hash;
@@ -36,7 +36,7 @@ export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
     if (entry) entries.push(entry);
   }
   if (seen) await chat.snapshots.save();
-  return { entries, knownPaths: openRows(chat).map(({ filePath }) => filePath) };
+  return { entries, knownPaths: unrevertedRows(chat).map(({ filePath }) => filePath) };
 }
 
 /**
@@ -44,7 +44,7 @@ export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
  * compared.
  */
 export async function sumChanges(chat: ReviewedChat): Promise<ReviewStats> {
-  const rows = openRows(chat);
+  const rows = unrevertedRows(chat);
   const sum = { rows: rows.length, visible: 0, pendingVisible: 0, totalAdded: 0, totalRemoved: 0 };
   for (const row of rows) {
     const entry = await countRow(chat, row);

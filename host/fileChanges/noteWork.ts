@@ -12,7 +12,7 @@ import { inEncodingOf } from "../disk/writeFile";
 import { readBaseline, settleDecisions } from "./accepted";
 import { losesOthersLines, noteOthersLines } from "./othersLines";
 import { holdsConflict, type ReviewText, readContent } from "./readContent";
-import { hashOf, openRows, type ReviewedChat, readHashes } from "./reviewedChat";
+import { hashOf, type ReviewedChat, readHashes, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
 /**
@@ -48,7 +48,7 @@ export async function noteOthersWork(chat: ReviewedChat, row: Snapshot): Promise
  * it like the chat's work. But if the chat's changes are reverted without asking the user, for example because a reply
  * is replaced by a new one, this file stays as it is.
  */
-export async function noteWorkBesideCommand(chat: ReviewedChat, row: Snapshot): Promise<void> {
+export async function noteMixedWork(chat: ReviewedChat, row: Snapshot): Promise<void> {
   const content = await readContent(row.filePath);
   if (chat.beingWritten.has(row) || hashOf(content) === row.written) return;
   row.isMixed = true;
@@ -85,10 +85,10 @@ function findChanges(row: Snapshot, present: string | null, baseline: string | n
  * review is somebody else's work. With `isByGit`, the command has made Git put other versions there, for example with
  * `git merge`. Otherwise changes to the chat's own lines stay open, since a formatter may have made them.
  */
-export async function noteWorkDuringCommand(chat: ReviewedChat, isByGit: boolean): Promise<void> {
+export async function noteOthersWorkAfterCommand(chat: ReviewedChat, isByGit: boolean): Promise<void> {
   // Another command of the chat is still running, and may have made these changes.
   if (chat.runningCommands > 1) return;
-  for (const [row, hash] of await readHashes(openRows(chat))) {
+  for (const [row, hash] of await readHashes(unrevertedRows(chat))) {
     if (hash === row.written) continue;
     if (row.completed && isByGit) await chat.snapshots.forget(row);
     else await moveToBaseline(chat, row, isByGit);

@@ -1,5 +1,5 @@
-import { noteWorkBesideCommand } from "./noteWork";
-import { openRows, type ReviewedChat, readHashes } from "./reviewedChat";
+import { noteMixedWork } from "./noteWork";
+import { type ReviewedChat, readHashes, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
 /** The hash that each file had when somebody else's change to it was last reported. */
@@ -18,14 +18,14 @@ export async function noticeChanges(
   reason: "currentChatWrite" | "externalChange",
 ): Promise<void> {
   let changed = false;
-  for (const [row, hash] of await readHashes(openRows(chat))) {
+  for (const [row, hash] of await readHashes(unrevertedRows(chat))) {
     const isKnown =
       reason === "currentChatWrite" && !row.completed && row.written !== undefined
         ? hash === row.written
         : hash === row.lastSeen || told.get(row) === hash;
     if (isKnown || chat.beingWritten.has(row)) continue;
     changed = true;
-    if (reason === "currentChatWrite") await noteWorkBesideCommand(chat, row);
+    if (reason === "currentChatWrite") await noteMixedWork(chat, row);
     else told.set(row, hash);
     if (row.completed) await chat.snapshots.forget(row);
     chat.fileCaptured(row.filePath, reason);

@@ -8,7 +8,7 @@ import type { Threads } from "../threads/threads";
 import type { Windows } from "../windows/windows";
 import { createLineCounter } from "./createLineCounter";
 import { noticeChanges } from "./noticeChanges";
-import { openRows, type ReviewedChat } from "./reviewedChat";
+import { type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import { listOf, openSnapshots } from "./snapshots";
 import { logOf, takeUpCommits } from "./takeUpCommits";
 import { fileChangeTasks } from "./threadTasks";
@@ -72,7 +72,7 @@ export function openReviews({ dataDir, windows, threads, reportDamage, followWri
       tellUser: reportDamage,
       followWrite: (filePath, write) => followWrite({ chatId: chatOfReply(id) ?? id, filePath }, write),
       changed: () => tellChanged(id),
-      reviewed: new Set(),
+      justDecided: new Set(),
       acceptedText: (...texts) => threads.run(fileChangeTasks.acceptedText, ...texts),
       countChangedLines,
       withOthersChanges: (...texts) => threads.run(fileChangeTasks.withOthersChanges, ...texts),
@@ -114,7 +114,7 @@ export function openReviews({ dataDir, windows, threads, reportDamage, followWri
     if (!chat) return;
     const watchers = which.namesOf(id).flatMap((name) => watched.get(name)?.watcher ?? []);
     if (!watchers.length) return;
-    const files = openRows(chat).map(({ filePath }) => filePath);
+    const files = unrevertedRows(chat).map(({ filePath }) => filePath);
     // When the user commits changes, they count as accepted. So git's logs are watched too.
     const oneOfEachFolder = new Map(files.map((filePath) => [dirname(filePath), filePath])).values();
     const logs = await Promise.all([...oneOfEachFolder].map(logOf));

@@ -9,7 +9,7 @@ import { isChanged } from "./isChanged";
 import { noteOthersWork } from "./noteWork";
 import { losesOthersLines } from "./othersLines";
 import { type Content, holdsConflict, readContent } from "./readContent";
-import { hashOf, openRows, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
+import { hashOf, type ReviewedChat, readUntouched, rowOf, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { carryOut, noteWrite, saveNotes } from "./writeNoted";
 
@@ -74,7 +74,7 @@ async function finishRevert(
   const { snapshotId, createdAt, baselineExisted, baselineMode: mode, filePath } = row;
   await carryOut(chat, row, { content: accepted, mode, becomes, isToTrash });
   if (isToTrash) chat.tellUser(hostText("changedFileInTrash", { name: basename(filePath) }));
-  chat.reviewed.add(row);
+  chat.justDecided.add(row);
   row.lastSeen = hashOf(await readContent(filePath));
   await noteOutcome(chat, row, hashOf(current));
   const baselineContent = (await readBaseline(chat, row))?.text ?? "";
@@ -126,7 +126,7 @@ const leftMixed = ({ filePath, renamed }: Snapshot): RevertResult => ({
  */
 export async function revertAll(chat: ReviewedChat, isUnseen = false, since = 0): Promise<RevertResult[]> {
   const rows: Snapshot[] = [];
-  for (const row of openRows(chat))
+  for (const row of unrevertedRows(chat))
     if (!row.completed && row.createdAt >= since && (await isChanged(chat, row))) rows.push(row);
   const isLeft = (row: Snapshot) => isUnseen && row.isMixed;
   const paths = rows.flatMap((row) => (isLeft(row) ? [] : row.filePath));

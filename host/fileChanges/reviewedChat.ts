@@ -24,7 +24,7 @@ export interface ReviewedChat {
    * The snapshots of files on which the user has just made or undone a decision in this review. The chat's other review,
    * for its last reply, is told of this a little later.
    */
-  reviewed: Set<Snapshot>;
+  justDecided: Set<Snapshot>;
   acceptedText(
     baseline: string,
     proposed: string,
@@ -49,7 +49,7 @@ export interface ReviewedChat {
 export const hashOf = (content: ReviewText | null): string | null => content?.hash ?? null;
 
 /** All snapshots except those of reverted files, which are only kept so that the user can undo the revert. */
-export const openRows = ({ snapshots }: ReviewedChat): Snapshot[] =>
+export const unrevertedRows = ({ snapshots }: ReviewedChat): Snapshot[] =>
   snapshots.rows.filter((row) => !row.reverted);
 
 /** Returns these snapshots with the hash that each file has now, or null for a missing file. */
@@ -58,7 +58,7 @@ export const readHashes = (rows: readonly Snapshot[]): Promise<[Snapshot, string
 
 /** The file's snapshot. Throws for a file that the chat hasn't changed, so that the review never writes to it. */
 export function rowOf(chat: ReviewedChat, filePath: string): Snapshot {
-  const row = openRows(chat).find((known) => known.filePath === filePath);
+  const row = unrevertedRows(chat).find((known) => known.filePath === filePath);
   if (!row) throw new Error(`${filePath} isn't among the files that this chat changed.`);
   return row;
 }

@@ -6,7 +6,7 @@ import { readBaseline, readWritten, setAccepted, settleDecisions } from "./accep
 import { isChanged } from "./isChanged";
 import { addToBaseline, goBackTo, noteOthersWork } from "./noteWork";
 import { holdsConflict, readContent, reviewTextOf } from "./readContent";
-import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
+import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
 const git = firstUse(async () => ({
@@ -82,7 +82,7 @@ export async function takeUpCommits(chat: ReviewedChat): Promise<void> {
   /** each repository's latest commit, so that Git is asked only once */
   const latest = new Map<string, string | null>();
   const roots = new Map<string, Promise<string | undefined>>();
-  for (const row of openRows(chat)) {
+  for (const row of unrevertedRows(chat)) {
     const isSettled = row.head === undefined || row.written === undefined || row.completed;
     // Git is given one path on each line, so a path with a line break is skipped.
     if (isSettled || chat.beingWritten.has(row) || row.filePath.includes("\n")) continue;

@@ -42,7 +42,7 @@ async function putBack(chat: ReviewedChat, row?: Snapshot): Promise<void> {
   const content = existed ? await chat.snapshots.read(row.snapshotId, "reverted") : null;
   await writeNoted(chat, row, { content, mode, becomes: { reverted: undefined, decisions: row.decisions } });
   row.completed = false;
-  chat.reviewed.add(row);
+  chat.justDecided.add(row);
   await noteOwnWrite(chat, row);
   await noteOutcome(chat, row, before);
 }

@@ -71,7 +71,7 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
   }
   row.decisions = decided;
   row.completed = reviewed.completed ?? row.completed;
-  chat.reviewed.add(row);
+  chat.justDecided.add(row);
   return { written: true, filePath, previousOnDiskContent };
 }
 
@@ -114,7 +114,7 @@ export async function writeAllReviewed(
 export async function setCompleted(chat: ReviewedChat, filePath: string, completed: boolean): Promise<void> {
   const row = rowOf(chat, filePath);
   row.completed = completed;
-  chat.reviewed.add(row);
+  chat.justDecided.add(row);
   await chat.snapshots.save();
   chat.changed();
 }

@@ -1,7 +1,7 @@
 import { localTimeZone, type OrError, type RoutineRun, runsAgain } from "../../contract";
 import type { MessageHandlers, RequestHandlers } from "../channels";
 import type { FileChanges } from "../fileChanges/fileChanges";
-import { openRows } from "../fileChanges/reviewedChat";
+import { unrevertedRows } from "../fileChanges/reviewedChat";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Routines } from "./openRoutines";
 import { listBranches } from "./place/listBranches";
@@ -56,7 +56,7 @@ export function routinesChannels({ routines, projects, fileChanges }: RoutineSer
     if (!run) throw new Error(`There is no run with the id "${runId}".`);
     if (!run.chat_session_id) return [];
     return fileChanges.review(run.chat_session_id, async (chat) =>
-      openRows(chat).map(({ filePath }) => filePath),
+      unrevertedRows(chat).map(({ filePath }) => filePath),
     );
   }
 

@@ -30,7 +30,7 @@ interface Services {
   picker: FolderPicker;
   folders: Pick<ProjectFolders, "close">;
   routines: Routines;
-  fileChanges: Pick<FileChanges, "follow">;
+  fileChanges: Pick<FileChanges, "replacePaths">;
   threads: Threads;
 }
 
@@ -87,7 +87,7 @@ export function studioChannels({
       await works.undo();
       throw error;
     }
-    await fileChanges.follow(chatIds, works.rename);
+    await fileChanges.replacePaths(chatIds, works.rename);
     await works.finish();
     await studio.patch(from, { pinnedChats: source.pinnedChats?.filter((id) => id !== chatId) });
     studio.touch(to);
