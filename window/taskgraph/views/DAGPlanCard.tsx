@@ -15,7 +15,7 @@ import {
 } from "../../kit";
 import { useHasQuestion } from "../../transcript";
 import { dagActions, useDAGForSession } from "../store/dagStore";
-import { type DagSession, isAsking, tasksNeedingInput, wasCutShort } from "../store/session";
+import { type DagSession, isAsking, judgementOf, tasksNeedingInput, wasCutShort } from "../store/session";
 import styles from "./DAGPlanCard.module.css";
 import { PHASE_CONFIG } from "./look";
 import { Chip, Progress } from "./marks";
@@ -166,7 +166,8 @@ function DAGNeedsInputSection({ sessionId, session, tasks }: PlanProps & { tasks
   const reasonOf = (task: DagTask) => {
     if (isAsking(session, task)) return t("chat:subagent.permission.required");
     if (wasCutShort(session, task)) return t("chat:missionControl.needsAttention.interrupted");
-    return task.pauseInfo?.message ?? task.failReason;
+    const question = judgementOf(task.revisionVerdict)?.whatToLookAt;
+    return [task.pauseInfo?.message ?? task.failReason, question].filter(Boolean).join(" ");
   };
   return (
     <div className={styles.needs} data-testid="dag-needs-input-card">
