@@ -70,6 +70,14 @@ export function openReviews({ dataDir, windows, threads, reportDamage, followWri
           windows.broadcast("fcs:captured", { chatId, filePath, reason });
       },
       tellUser: reportDamage,
+      isLeftByPlan: async ({ filePath, lastSeen }) => {
+        const ofPlans = [...opened].flatMap(([other, review]) => (which.isShared(other) ? review : []));
+        const rows = (await Promise.all(ofPlans)).flatMap(({ snapshots }) => snapshots.rows);
+        // Where somebody else has changed the file since, `own` is set.
+        return rows.some(
+          (row) => row.filePath === filePath && row.lastSeen === lastSeen && (row.reverted || !row.own),
+        );
+      },
       followWrite: (filePath, write) => followWrite({ chatId: chatOfReply(id) ?? id, filePath }, write),
       changed: () => tellChanged(id),
       justDecided: new Set(),

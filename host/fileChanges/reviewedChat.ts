@@ -16,6 +16,8 @@ export interface ReviewedChat {
    */
   fileCaptured(filePath: string, reason: "currentChatWrite" | "externalChange"): void;
   tellUser(text: string): void;
+  /** Whether the file is as an agent of a plan has left it, also one that works on another task. */
+  isLeftByPlan(row: Snapshot): Promise<boolean>;
   /** Runs `write`, in which the review writes the file. */
   followWrite(filePath: string, write: () => Promise<void>): Promise<void>;
   /** Makes the windows request the list of changes again, after a short delay. */

@@ -23,6 +23,8 @@ export interface WhichReview {
   /** The ids by which Vantre's windows know this review. */
   namesOf(review: string): string[];
   share(chatId: string, review: string): Promise<void>;
+  /** Whether the review is that of a plan's task. */
+  isShared(review: string): boolean;
   /** Removes the chat from its reviews, and returns those that no other chat shares. */
   leave(chatId: string): Promise<string[]>;
 }
@@ -45,6 +47,7 @@ export function openWhichReview(path: string, reportDamage: (what: string) => vo
     const review = shared.get(chatId);
     return review ? [review] : [chatId, lastReplyOf(chatId)];
   };
+  const isShared = (review: string) => [...shared.values()].includes(review);
   return {
     allOf,
     of: async (id) => {
@@ -62,10 +65,11 @@ export function openWhichReview(path: string, reportDamage: (what: string) => vo
       await mkdir(dirname(path), { recursive: true, mode: 0o700 });
       await save();
     },
+    isShared,
     leave: async (chatId) => {
       const reviews = await allOf(chatId);
       if (shared.delete(chatId)) await save();
-      return reviews.filter((review) => ![...shared.values()].includes(review));
+      return reviews.filter((review) => !isShared(review));
     },
   };
 }

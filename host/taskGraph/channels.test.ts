@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, realpath, rm, stat, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, realpath, rm, stat, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, it, onTestFinished, vi } from "vitest";
@@ -87,8 +87,9 @@ it("tells the chat that a task was skipped, not completed", async () => {
   });
 });
 
-it("leaves alone what another task's tests write and delete in their folder, when a task is skipped", async () => {
-  const project = await realpath(await mkdtemp(join(tmpdir(), "test-files-")));
+/** Opens a plan with the tasks "a" and "b". Each has one agent, whose chat has the task's name. */
+async function openPlan() {
+  const project = await realpath(await mkdtemp(join(tmpdir(), "plan-files-")));
   onTestFinished(() => rm(project, { recursive: true }));
   const threads = threadsInPlace;
   const dataDir = join(project, ".vantre", "data");
@@ -102,8 +103,16 @@ it("leaves alone what another task's tests write and delete in their folder, whe
   for (const taskId of ["a", "b"]) {
     const chat = { childSessionId: taskId, firstChildId: taskId, parentSessionId: "plan" };
     await requests["dag:register-child"](page, { ...chat, taskId, allowedTools: [] });
-    await mkdir(join(project, "tests/dag-runs/run", taskId), { recursive: true });
   }
+  const skip = (taskId: string) =>
+    requests["dag:complete-task"](page, { sessionId: "plan", taskId, completedBy: "", projectPath: project });
+  return { project, fileChanges, madeDocuments, requests, page, skip };
+}
+
+it("leaves alone what another task's tests write and delete in their folder, when a task is skipped", async () => {
+  const { project, madeDocuments, requests, page, skip } = await openPlan();
+  for (const taskId of ["a", "b"])
+    await mkdir(join(project, "tests/dag-runs/run", taskId), { recursive: true });
   const testsOfA = join(project, "tests/dag-runs/run/a");
   await writeFile(join(testsOfA, "temporary"), "1");
 
@@ -113,9 +122,35 @@ it("leaves alone what another task's tests write and delete in their folder, whe
   await rm(join(testsOfA, "temporary"));
   for (const childSessionId of ["a", "b"]) await requests["dag:unregister-child"](page, { childSessionId });
   await ended();
-  const skipped = { sessionId: "plan", taskId: "b", completedBy: "", projectPath: project };
-  await requests["dag:complete-task"](page, skipped);
+  await skip("b");
   expect(await readdir(testsOfA)).toEqual(["report"]);
   expect(await readdir(project)).toEqual([".vantre", "tests"]);
   expect(await readdir(join(project, "tests/dag-runs/run/b"))).toEqual([]);
+});
+
+it.each([
+  { end: "takes back all that a cancelled plan leaves half done", byHand: "" },
+  { end: "takes no task apart that somebody has gone on with by hand", byHand: "by hand\n" },
+])("$end, also where two agents worked in one file", async ({ byHand }) => {
+  const { project, fileChanges, requests, page, skip } = await openPlan();
+  const at = (name: string) => join(project, name);
+  const agentWrites = (chatId: string, name: string, content: string) =>
+    fileChanges.writeForChat({ chatId, filePath: at(name), content }, () => writeFile(at(name), content));
+  await writeFile(at("booking.js"), "book(room)\n\nend\n");
+  await writeFile(at("index.js"), "1\n2\n3\n");
+  await agentWrites("a", "limits.js", "limits\n");
+  await agentWrites("a", "booking.js", "book(room, now)\n\nend\n");
+  await agentWrites("b", "index.js", "b\n2\n3\n");
+  await agentWrites("a", "index.js", "b\n2\na\n");
+  await skip("b");
+  if (byHand) await writeFile(at("booking.js"), `book(room, now)\n\nend\n${byHand}`);
+  await requests["dag:release-plan"](page, { sessionId: "plan", isCancelled: true });
+  const left = await Promise.all(
+    ["booking.js", "index.js", "limits.js"].map((name) => readFile(at(name), "utf8").catch(() => null)),
+  );
+  expect(left).toEqual(
+    byHand
+      ? ["book(room, now)\n\nend\nby hand\n", "1\n2\na\n", "limits\n"]
+      : ["book(room)\n\nend\n", "1\n2\n3\n", null],
+  );
 });

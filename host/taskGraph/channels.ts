@@ -6,8 +6,8 @@
  */
 
 import { rmdir } from "node:fs/promises";
-import { dirname } from "node:path";
-import type { TaskGraphRequests } from "../../contract";
+import { basename, dirname } from "node:path";
+import { hostText, type TaskGraphRequests } from "../../contract";
 import type { Agent } from "../agent/openAgent";
 import type { ToolSource } from "../agent/tools/toolTable";
 import type { Family } from "../channels";
@@ -22,7 +22,7 @@ import { Graphs } from "./graphs";
 import { createTestRuns } from "./testRuns/testRuns";
 import { changedTests } from "./testRuns/watchTests";
 import { offerGraphTools } from "./tools/offerGraphTools";
-import { UnfinishedWork } from "./unfinishedWork";
+import { leftChanged, UnfinishedWork } from "./unfinishedWork";
 
 export function taskGraphChannels({
   windows,
@@ -63,10 +63,12 @@ export function taskGraphChannels({
       if (page.pageId !== by?.pageId) windows.send(page, "dag:plan-changed", { sessionId });
   });
 
-  /** The plan goes on even if this fails. Its card names the files that still hold changes. */
-  async function takeBack(sessionId: string, taskId?: string): Promise<void> {
+  /** The plan goes on even if this fails. Its card names the files that still hold changes, which are returned. */
+  async function takeBack(sessionId: string, taskId?: string): Promise<string[]> {
     const tasks = [...(plans.get(sessionId)?.tasks.values() ?? [])];
-    await unfinished.takeBack(tasks.filter(({ id }) => !taskId || id === taskId)).catch(() => {});
+    return unfinished
+      .takeBack(tasks.filter(({ id }) => !taskId || id === taskId))
+      .then(leftChanged, () => []);
   }
 
   return {
@@ -83,7 +85,10 @@ export function taskGraphChannels({
       },
       "dag:claim-plan": (page, { sessionId }) => owners.claim(page, sessionId),
       "dag:release-plan": async (page, { sessionId, isCancelled }) => {
-        if (isCancelled) await takeBack(sessionId);
+        const left = isCancelled ? await takeBack(sessionId) : [];
+        // The plan's card was closed together with its chat.
+        const files = left.map((path) => basename(path)).join(", ");
+        if (files) windows.send(page, "host:notice", { text: hostText("planLeft", { files }) });
         owners.release(page, sessionId);
       },
       "dag:restore-state": (page, chatId, state) => {

@@ -3,21 +3,24 @@ import {
   type PlannedTask,
   type RevertResult,
   type ReviewSnapshotEntry,
+  TEST_RUNS,
 } from "../../contract";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import { listChanges } from "../fileChanges/listChanges";
 import { revertAll } from "../fileChanges/revertFile";
+import { type ReviewedChat, unrevertedRows } from "../fileChanges/reviewedChat";
 
 /**
  * What a task's agents change in the project is unfinished until the task's tests pass, since they may replace working
  * code by stubs first. Unfinished changes aren't committed automatically, and they are taken back if the task ends.
+ * But if the user has gone on with them, they are the user's from then on.
  */
 export class UnfinishedWork {
   constructor(private readonly fileChanges: Pick<FileChanges, "decide" | "review">) {}
 
   /** Lists the files with unfinished changes, except those in which the user has accepted them. */
   async filesOf(tasks: readonly PlannedTask[]): Promise<string[]> {
-    const changes = await Promise.all(tasks.map(({ firstChildId }) => this.changesOf(firstChildId)));
+    const changes = await Promise.all(tasks.map((task) => this.changesOf(reviewOf(task))));
     return changes.flat().flatMap(({ completed, filePath }) => (completed ? [] : filePath));
   }
 
@@ -34,19 +37,47 @@ export class UnfinishedWork {
    */
   async takeBack(tasks: Iterable<PlannedTask>): Promise<RevertResult[]> {
     const results: RevertResult[] = [];
-    for (const { firstChildId, status } of tasks) {
-      if (!firstChildId || isTerminalDagStatus(status)) continue;
-      const ofTask = await this.fileChanges.decide(firstChildId, async (chat) => {
+    for (const task of tasks) {
+      const review = reviewOf(task);
+      if (!review) continue;
+      const ofTask = await this.fileChanges.decide(review, async (chat) => {
         // This notes what others have changed since the agents' last write, so that it stays.
-        await listChanges(chat);
-        return revertAll(chat, true);
+        const { entries } = await listChanges(chat);
+        const changed = entries.flatMap(({ completed, filePath }) => (completed ? [] : filePath));
+        // What the user has written may need any of the agents' changes, so all of them stay.
+        return (await hasGoneOn(chat, changed))
+          ? changed.map((filePath) => ({ reverted: false, filePath, previousOnDiskContent: null }))
+          : revertAll(chat, true);
       });
       results.push(...ofTask);
     }
     return results;
   }
 
-  private async changesOf(firstChildId: string | undefined): Promise<ReviewSnapshotEntry[]> {
-    return firstChildId ? (await this.fileChanges.review(firstChildId, listChanges)).entries : [];
+  private async changesOf(review: string | undefined): Promise<ReviewSnapshotEntry[]> {
+    return review ? (await this.fileChanges.review(review, listChanges)).entries : [];
   }
 }
+
+const reviewOf = ({ firstChildId, status }: PlannedTask): string | undefined =>
+  isTerminalDagStatus(status) ? undefined : firstChildId;
+
+/** Test runs write among the tests, so changes there say nothing about the user. */
+const isTest = (path: string): boolean => path.replaceAll("\\", "/").includes(`/${TEST_RUNS}`);
+
+/** Whether anybody but a plan's agents has changed one of these files after the agents. */
+async function hasGoneOn(chat: ReviewedChat, filePaths: readonly string[]): Promise<boolean> {
+  for (const row of unrevertedRows(chat))
+    if (
+      row.own &&
+      filePaths.includes(row.filePath) &&
+      !isTest(row.filePath) &&
+      !(await chat.isLeftByPlan(row))
+    )
+      return true;
+  return false;
+}
+
+/** The files that still hold changes after `takeBack`, without the tests. */
+export const leftChanged = (results: readonly RevertResult[]): string[] =>
+  results.flatMap(({ reverted, filePath }) => (reverted || !filePath || isTest(filePath) ? [] : filePath));

@@ -2,6 +2,7 @@ import { isTerminalDagStatus, PermissionMode, type PlannedTask } from "../../../
 import { type Tool, ToolError } from "../../agent/tools/tool";
 import type { Graphs } from "../graphs";
 import { Plan } from "../plan";
+import { leftChanged } from "../unfinishedWork";
 import { consentToWords, spellTasks } from "./consentToWords";
 import { readNewTasks, requiredText, TASK } from "./readTasks";
 
@@ -21,10 +22,11 @@ function taskOf({ tasks }: Plan, taskId: string): PlannedTask {
 /** Takes back what the agents of these tasks have changed. Returns what the model must know about it. */
 async function takeBack({ unfinished }: Graphs, tasks: Iterable<PlannedTask>): Promise<string> {
   const results = await unfinished.takeBack(tasks);
-  if (!results.length) return "";
-  const left = results.flatMap(({ reverted, filePath }) => (!reverted && filePath) || []);
-  const except = left.length ? `, except in ${left.join(", ")}. Tell the user to look there` : "";
-  return ` What agents had changed for unfinished tasks was taken back${except}.`;
+  const isTakenBack = results.some(({ reverted }) => reverted);
+  const left = leftChanged(results);
+  const taken = isTakenBack ? " What agents had changed for unfinished tasks was taken back." : "";
+  const stays = left.length ? ` Unfinished changes by agents stay in ${left.join(", ")}. Tell the user.` : "";
+  return taken + stays;
 }
 
 export const planningTools = (graphs: Graphs): Tool[] =>
