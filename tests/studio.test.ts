@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { mkdir, readdir, readFile, rename, symlink, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, rename, rm, symlink, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
@@ -428,6 +428,42 @@ describe("the studio in the window", () => {
     await openPage();
     await soon(() => field.inputValue()).toBe("How deep?");
     await field.fill("");
+  });
+
+  it("takes an open document along with its chat, unless another program has it open", async () => {
+    await testbed.client.request("studio:create-project", "Dinner", "");
+    await page.getByRole("navigation", { name: "Studio navigation" }).getByText("New chat").click();
+    await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("Chats");
+    await send("Who sits where?", "See Seats.md.");
+    const made = (project: string) => join(root, project, ".vantre/artifacts");
+    await mkdir(made(".loose"), { recursive: true });
+    await writeFile(join(made(".loose"), "Seats.md"), "Ada\n");
+    const lock = join(made(".loose"), ".~lock.Seats.md#");
+    await writeFile(lock, "");
+    await page.evaluate((detail) => dispatchEvent(new CustomEvent("vantre-show-monaco-editor", { detail })), {
+      filePath: join(made(".loose"), "Seats.md"),
+      startLine: 1,
+      endLine: 1,
+    });
+    const line = page.locator(".monaco-editor .view-line").first();
+    await soon(() => line.innerText()).toBe("Ada");
+
+    const row = page.getByRole("region", { name: "Chats" }).getByTestId("studio-chat-row").first();
+    const move = async () => {
+      await row.hover();
+      await row.getByRole("button", { name: "More" }).click();
+      await page.getByTestId("studio-menu-item-move").click();
+      await page.getByTestId("studio-move-panel").getByRole("button", { name: "Dinner" }).click();
+    };
+    await move();
+    await page.getByText('Close "Seats.md" in the other program').waitFor();
+    await rm(lock);
+    await move();
+    await row.waitFor({ state: "detached" });
+    await line.click();
+    await page.keyboard.type("Ben and ");
+    await soon(() => readFile(join(made("Dinner"), "Seats.md"), "utf8")).toBe("Ben and Ada\n");
+    expect(existsSync(join(made(".loose"), "Seats.md"))).toBe(false);
   });
 
   it("changes the language from the account menu", async () => {

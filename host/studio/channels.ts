@@ -15,7 +15,8 @@ import type { KnownProjects, Project } from "../storage/knownProjects";
 import { moveToTrash } from "../system/trash/moveToTrash";
 import type { Threads } from "../threads/threads";
 import type { OpenTurns } from "../turns/openTurns";
-import { copyWorks } from "./chatWorks";
+import type { Windows } from "../windows/windows";
+import { copyWorks, OpenElsewhere } from "./chatWorks";
 import { documentPrograms } from "./documentPrograms";
 import { addDocument, attachDocument, readInstructions, writeInstructions } from "./projectContext";
 import type { StudioProjects } from "./studioProjects";
@@ -32,6 +33,7 @@ interface Services {
   routines: Routines;
   fileChanges: Pick<FileChanges, "replacePaths">;
   threads: Threads;
+  windows: Windows;
 }
 
 const OK = { ok: true } as const;
@@ -49,6 +51,7 @@ export function studioChannels({
   routines,
   fileChanges,
   threads,
+  windows,
 }: Services) {
   const isAtWork = (chatId: string) =>
     turns.running(chatId) !== null || !agent.tasks.list(chatId).every(isOver);
@@ -88,7 +91,7 @@ export function studioChannels({
       throw error;
     }
     await fileChanges.replacePaths(chatIds, works.rename);
-    await works.finish();
+    for (const rename of await works.finish()) windows.broadcast("fcs:renamed", rename);
     await studio.patch(from, { pinnedChats: source.pinnedChats?.filter((id) => id !== chatId) });
     studio.touch(to);
     return OK;
@@ -106,7 +109,9 @@ export function studioChannels({
     "studio:adopt-folder": (_caller, folder, name, description) =>
       studio.adopt(folder, name ?? "", description ?? "").catch(failure),
     "studio:move-chat": (_caller, chatId, from, to) =>
-      moveChat(chatId, known.at(from), known.at(to)).catch(failure),
+      moveChat(chatId, known.at(from), known.at(to)).catch((error) =>
+        error instanceof OpenElsewhere ? { ...BUSY, message: error.document } : failure(error),
+      ),
     ...inProject(known, {
       "studio:update-project-meta": async (_caller, project, patch) => ({
         ok: await studio.patch(project, patch),

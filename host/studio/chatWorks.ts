@@ -32,8 +32,11 @@ interface Move {
 export interface MovingWorks {
   /** Replaces the old paths of these files by the new ones, in the JSON text of a chat. */
   rename(text: string): string;
-  /** Deletes the files in the old project, except those that another chat there has made too, or mentions. */
-  finish(): Promise<void>;
+  /**
+   * Deletes the files in the old project, except those that another chat there has made too, or mentions. Returns the
+   * paths of the deleted ones.
+   */
+  finish(): Promise<{ oldPath: string; newPath: string }[]>;
   undo(): Promise<void>;
 }
 
@@ -50,6 +53,19 @@ interface Work {
 }
 
 const endingOf = (entry: Dirent) => (entry.isDirectory() ? "/" : "");
+
+/** The document is open in an office program, which would write it to its old place again. */
+export class OpenElsewhere extends Error {
+  constructor(readonly document: string) {
+    super(`${document} is open in another program.`);
+  }
+}
+
+/** Office programs put such a file beside an open document. Word leaves out the first letters of a longer name. */
+const locksOf = (name: string): string[] => [
+  `.~lock.${name}#`,
+  ...[0, 1, 2].map((missing) => `~$${name.slice(missing)}`),
+];
 
 /**
  * Finds the files that these chats have made, and copies them to another project, with the user's earlier versions of
@@ -91,9 +107,12 @@ export async function copyWorks(
     for (const place of isLoose ? [...places, ""] : places) {
       const [source, target] = [join(from.folder, place), join(to.folder, place)];
       if (!(await staysInside(source, from.folder)) || !(await staysInside(target, to.folder))) continue;
-      for (const entry of await readdir(source, { withFileTypes: true }).catch(() => [])) {
+      const entries = await readdir(source, { withFileTypes: true }).catch(() => []);
+      const names = new Set(entries.map(({ name }) => name));
+      for (const entry of entries) {
         const old = join(source, entry.name);
         if (!(await isOfChats(entry, old))) continue;
+        if (locksOf(entry.name).some((lock) => names.has(lock))) throw new OpenElsewhere(entry.name);
         await makeFolder(target);
         const copy = await withFreeName(target, entry.name, (path) => copyNew(entry, old, path));
         works.push({ old, new: copy, ending: endingOf(entry) });
@@ -112,11 +131,15 @@ export async function copyWorks(
     rename: (text) => works.reduce(renameWork, text),
     undo,
     finish: async () => {
-      for (const { old, document = old } of works) {
+      const moved: { oldPath: string; newPath: string }[] = [];
+      for (const { old, new: newPath, document = old } of works) {
         const isOnlyTheirs = [...(await madeDocuments.makersOf(document))].every(isMoving);
-        if (isOnlyTheirs && !(await isNamedElsewhere(chats.projectFolder(from), basename(document))))
-          await rm(old, { recursive: true, force: true });
+        if (!isOnlyTheirs || (await isNamedElsewhere(chats.projectFolder(from), basename(document))))
+          continue;
+        await rm(old, { recursive: true, force: true });
+        moved.push({ oldPath: old, newPath });
       }
+      return moved;
     },
   };
 }
@@ -167,8 +190,9 @@ async function copyNew(entry: Dirent, from: string, to: string): Promise<void> {
 
 async function copyFileNew(from: string, to: string): Promise<void> {
   await copyFile(from, to, constants.COPYFILE_EXCL);
-  const { atime, mtime } = await stat(from);
-  await utimes(to, atime, mtime);
+  // As dates, the times would be rounded to milliseconds, and some would then be later.
+  const { atimeMs, mtimeMs } = await stat(from);
+  await utimes(to, atimeMs / 1000, mtimeMs / 1000);
 }
 
 /**

@@ -92,6 +92,8 @@ export async function moveChatToProject(
     chatStore.getState().setSessionProject(chatId, to);
     moveChatStorage(from, to, chatId);
     await Promise.all([getState().loadChats(to), getState().refresh()]);
-  } else tellFailure(answer.code === "BUSY" ? busy : i18n.t("common:studio.chatMenu.moveFailed"));
+  } else if (answer.code !== "BUSY") tellFailure(i18n.t("common:studio.chatMenu.moveFailed"));
+  else if (answer.message) tellFailure(i18n.t("common:studio.chatMenu.moveOpen", { name: answer.message }));
+  else tellFailure(busy);
   if (wasActive) openChatIn(answer.ok ? to : from, chatId);
 }
