@@ -37,6 +37,13 @@ export interface ChangedFile {
   mode?: number;
   /** whether the command itself has made the change, as far as is known */
   isItsWork: boolean;
+  /** what a document has held in between. The user can have saved it in an office program, and the command then wrote over it. */
+  between: ReadFile[];
+}
+
+interface ReadFile {
+  state: State;
+  content: Buffer;
 }
 
 export interface CommandChanges {
@@ -75,6 +82,9 @@ const PATIENCE_MS = 3000;
 const REST_MS = 10 * 60_000;
 /** The time of a change can be noted this much too early. */
 const CLOCK_TICK_MS = 20;
+const OFFICE_DOCUMENT = /\.(docx?|docm|odt|rtf|xlsx?|xlsm|ods|pptx?|odp)$/i;
+/** So often, it's looked whether such a document was saved while a command runs. */
+const LOOK_MS = 1000;
 
 /** Lists the documents and sources in a folder. Returns nothing if it holds more files and folders than `most`. */
 async function listFolder(folder: string, most = Number.POSITIVE_INFINITY): Promise<string[] | undefined> {
@@ -117,7 +127,7 @@ const isInCloud = ({ blocks, size }: Stats): boolean => blocks === 0 && size > 4
 /** Finds out which files the commands of agents change, and what was in them before. */
 export function createChangedFiles(threads: Threads) {
   /** The files that were last read, by their path. */
-  let lastRead = new Map<string, { state: State; content: Buffer }>();
+  let lastRead = new Map<string, ReadFile>();
   let forgetRead: NodeJS.Timeout | undefined;
   /** How commands have left the files that they changed, and when they ended. */
   const left = new Map<string, { is?: State; at: number }>();
@@ -198,12 +208,13 @@ export function createChangedFiles(threads: Threads) {
 
   /**
    * Call this before a command starts. `folder` is the project's, with all links followed. Files for which `isOthers`
-   * returns true never count as the command's work.
+   * returns true never count as the command's work. `followsSaves` costs a little for as long as the command runs.
    */
   return async (
     folder: string,
     named: NamedFolders,
     isOthers: (path: string) => boolean,
+    followsSaves: boolean,
   ): Promise<WatchedCommand> => {
     const [began, beganOnClock] = [Date.now(), performance.now()];
     const root = await findRoot(join(folder, "any"));
@@ -212,7 +223,19 @@ export function createChangedFiles(threads: Threads) {
     const contents = await readContents(folder, old, named);
     /** Files that were written in Vantre since the command began. Later changes in them are the command's work. */
     const written = new Set<string>();
-    const endFollowing = followOwnWrites(async (path) => {
+    const saves = new Map<string, ReadFile[]>();
+    for (const path of contents.keys()) if (followsSaves && OFFICE_DOCUMENT.test(path)) saves.set(path, []);
+    const noteSaves = () =>
+      inPortions([...saves], async ([path, known]) => {
+        const stats = await lstat(path).catch(() => null);
+        const state = stats && toState(stats);
+        if (!state || state === (known.at(-1) ?? contents.get(path))?.state || stats.size > MOST_BYTES)
+          return;
+        const content = await readFile(path).catch(() => null);
+        if (content) known.push({ state, content });
+      });
+    const looking = saves.size > 0 ? setInterval(noteSaves, LOOK_MS).unref() : undefined;
+    const endFollowingWrites = followOwnWrites(async (path) => {
       if (!isInside(path, folder) && !listed.paths.has(path)) return;
       const stats = (await readStats([path])).get(path);
       const content = stats && stats.size <= MOST_BYTES && (await readFile(path).catch(() => null));
@@ -301,10 +324,17 @@ export function createChangedFiles(threads: Threads) {
           before,
           mode: was?.mode ?? file?.mode,
           isItsWork: source === "command" || discarded.has(filePath),
+          between: (saves.get(filePath) ?? []).filter(({ state }) => state !== (is && toState(is))),
         };
       });
       return { files, source };
     }
-    return { findChanges, endFollowing };
+    return {
+      findChanges,
+      endFollowing: () => {
+        clearInterval(looking);
+        endFollowingWrites();
+      },
+    };
   };
 }

@@ -99,6 +99,19 @@ it.each(["kept", "rejected"])(
   },
 );
 
+it("keeps what the user saves in an office program while a command runs that then writes over it", async () => {
+  const made = await open();
+  await put("letter.docx", "Dear Ada");
+  const end = await made.beginCommand({ id: "project", folder }, "python3 letter.py", CHAT);
+  await put("letter.docx", "Dear Ada, with love");
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  await put("letter.docx", "Dear Ben");
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  expect(await end()).toContain("Saved while this command ran");
+  expect(Object.values(await readVersions())).toContain("Dear Ada, with love");
+  expect(Object.values(await readVersions())).not.toContain("Dear Ben");
+});
+
 it("keeps what the user has corrected in a document that a command deletes, but not what it only moves", async () => {
   const made = await open();
   await run(made, { "to Ada.docx": "one", "to Ben.docx": "one", "to Cleo.docx": "one" });

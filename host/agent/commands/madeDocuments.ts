@@ -140,7 +140,12 @@ export async function openMadeDocuments(
     const findMoved = watchMoves(command, folder);
     const named = await readNamedFolders(command, folder);
     const { isNamed } = named;
-    const { findChanges, endFollowing } = await watchFiles(folder, named, findOthers(chatId));
+    const { findChanges, endFollowing } = await watchFiles(
+      folder,
+      named,
+      findOthers(chatId),
+      chatId !== undefined,
+    );
     /**
      * Notes what the command has changed so far in files that the user or another chat is about to write. Otherwise it
      * would pass for their work.
@@ -219,7 +224,12 @@ export async function openMadeDocuments(
         const isGone = was && !present.has(was) && made.has(filePath);
         return !isGone || !isOfUser(filePath, was);
       }
+      const between: string[] = [];
       for (const file of documents) {
+        for (const { state, content } of file.between)
+          between.push(
+            join(dirname(file.filePath), await keepVersion(file.filePath, content, dateOf(state))),
+          );
         if (isSafe(file)) continue;
         const version = await keepOthers(file, saved.has(file));
         if (!version) continue;
@@ -259,6 +269,8 @@ export async function openMadeDocuments(
           `[Changed while this command ran: ${list([...saved].map(({ filePath }) => filePath))}. Unless the command writes that, the user has saved it: read it again before you rebuild it.]`,
         putAside.length > 0 &&
           `[If the command does write that, the user's version from before is in ${list(putAside)}.]`,
+        between.length > 0 &&
+          `[Saved while this command ran, and then written over by it: ${list(between)}. Unless the command had saved that itself, it's the user's work: take it over from there.]`,
       ]
         .filter(Boolean)
         .join("\n");
