@@ -431,7 +431,6 @@ describe("the studio in the window", () => {
   });
 
   it("takes an open document along with its chat, unless another program has it open", async () => {
-    await testbed.client.request("studio:create-project", "Dinner", "");
     await page.getByRole("navigation", { name: "Studio navigation" }).getByText("New chat").click();
     await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("Chats");
     await send("Who sits where?", "See Seats.md.");
@@ -453,7 +452,7 @@ describe("the studio in the window", () => {
       await row.hover();
       await row.getByRole("button", { name: "More" }).click();
       await page.getByTestId("studio-menu-item-move").click();
-      await page.getByTestId("studio-move-panel").getByRole("button", { name: "Dinner" }).click();
+      await page.getByTestId("studio-move-panel").getByRole("button", { name: "Pond" }).click();
     };
     await move();
     await page.getByText('Close "Seats.md" in the other program').waitFor();
@@ -461,8 +460,8 @@ describe("the studio in the window", () => {
     await move();
     await row.waitFor({ state: "detached" });
     await line.click();
-    await page.keyboard.type("Ben and ");
-    await soon(() => readFile(join(made("Dinner"), "Seats.md"), "utf8")).toBe("Ben and Ada\n");
+    await page.keyboard.type(" and Ben");
+    await soon(() => readFile(join(made("Pond"), "Seats.md"), "utf8")).toBe("Ada and Ben\n");
     expect(existsSync(join(made(".loose"), "Seats.md"))).toBe(false);
   });
 
