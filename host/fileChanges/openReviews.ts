@@ -8,8 +8,9 @@ import type { Threads } from "../threads/threads";
 import type { Windows } from "../windows/windows";
 import { createLineCounter } from "./createLineCounter";
 import { noticeChanges } from "./noticeChanges";
+import { readHash } from "./readContent";
 import { type ReviewedChat, unrevertedRows } from "./reviewedChat";
-import { listOf, openSnapshots } from "./snapshots";
+import { listOf, openSnapshots, type Snapshot } from "./snapshots";
 import { logOf, takeUpCommits } from "./takeUpCommits";
 import { fileChangeTasks } from "./threadTasks";
 import { createFilesWatcher } from "./watchFiles";
@@ -61,6 +62,20 @@ export function openReviews({ dataDir, windows, threads, reportDamage, followWri
   const folder = join(dataDir, "file-changes");
   const which = openWhichReview(join(folder, "shared.json"), reportDamage);
 
+  async function isLeftByPlan({ filePath, lastSeen }: Snapshot): Promise<boolean> {
+    const ofPlans = [...opened].flatMap(([id, review]) => (which.isShared(id) ? review : []));
+    for (const { snapshots } of await Promise.all(ofPlans))
+      for (const row of snapshots.rows) {
+        if (row.filePath !== filePath) continue;
+        const isChangedSince = row.own && !row.reverted;
+        const left = isChangedSince
+          ? await readHash(snapshots.pathOf(row.snapshotId, "ownWritten"))
+          : row.lastSeen;
+        if (left === lastSeen) return true;
+      }
+    return false;
+  }
+
   async function open(id: string): Promise<ReviewedChat> {
     if (!isFileName(id)) throw new Error(`"${id}" can't name a chat.`);
     const chat: ReviewedChat = {
@@ -70,14 +85,7 @@ export function openReviews({ dataDir, windows, threads, reportDamage, followWri
           windows.broadcast("fcs:captured", { chatId, filePath, reason });
       },
       tellUser: reportDamage,
-      isLeftByPlan: async ({ filePath, lastSeen }) => {
-        const ofPlans = [...opened].flatMap(([other, review]) => (which.isShared(other) ? review : []));
-        const rows = (await Promise.all(ofPlans)).flatMap(({ snapshots }) => snapshots.rows);
-        // Where somebody else has changed the file since, `own` is set.
-        return rows.some(
-          (row) => row.filePath === filePath && row.lastSeen === lastSeen && (row.reverted || !row.own),
-        );
-      },
+      isLeftByPlan,
       followWrite: (filePath, write) => followWrite({ chatId: chatOfReply(id) ?? id, filePath }, write),
       changed: () => tellChanged(id),
       justDecided: new Set(),

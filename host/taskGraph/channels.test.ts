@@ -10,6 +10,7 @@ import type { Tool, ToolContext } from "../agent/tools/tool";
 import { createToolTable } from "../agent/tools/toolTable";
 import { PlanOwners } from "../chats/planOwners";
 import { createFileChanges, type FileChanges } from "../fileChanges/fileChanges";
+import { listChanges } from "../fileChanges/listChanges";
 import { Windows } from "../windows/windows";
 import { taskGraphChannels } from "./channels";
 
@@ -143,7 +144,10 @@ it.each([
   await agentWrites("b", "index.js", "b\n2\n3\n");
   await agentWrites("a", "index.js", "b\n2\na\n");
   await skip("b");
-  if (byHand) await writeFile(at("booking.js"), `book(room, now)\n\nend\n${byHand}`);
+  for (const text of ["for a moment\n", byHand]) {
+    await writeFile(at("booking.js"), `book(room, now)\n\nend\n${text}`);
+    await fileChanges.review("a", listChanges);
+  }
   await requests["dag:release-plan"](page, { sessionId: "plan", isCancelled: true });
   const left = await Promise.all(
     ["booking.js", "index.js", "limits.js"].map((name) => readFile(at(name), "utf8").catch(() => null)),

@@ -68,12 +68,7 @@ const isTest = (path: string): boolean => path.replaceAll("\\", "/").includes(`/
 /** Whether anybody but a plan's agents has changed one of these files after the agents. */
 async function hasGoneOn(chat: ReviewedChat, filePaths: readonly string[]): Promise<boolean> {
   for (const row of unrevertedRows(chat))
-    if (
-      row.own &&
-      filePaths.includes(row.filePath) &&
-      !isTest(row.filePath) &&
-      !(await chat.isLeftByPlan(row))
-    )
+    if (filePaths.includes(row.filePath) && !isTest(row.filePath) && !(await chat.isLeftByPlan(row)))
       return true;
   return false;
 }
