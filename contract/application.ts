@@ -98,7 +98,7 @@ export interface ApplicationEvents {
    * Shows a message to the user. It replaces the earlier message with the same `about`; an empty text only removes that
    * one.
    */
-  "host:notice"(notice: { text: string; about?: string }): void;
+  "host:notice"(notice: HostNotice): void;
   "window-focused"(): void;
   "new-tab"(): void;
   "close-current-tab"(): void;
@@ -129,4 +129,13 @@ export interface HostOffers {
   reports: boolean;
   updates: boolean;
   phoneAccess: boolean;
+}
+
+/** A text of the host for the user. */
+export interface HostNotice {
+  text: string;
+  /** Replaces an earlier notice about the same. */
+  about?: string;
+  /** the path of a file that the user can have shown in the system's file manager */
+  file?: string;
 }

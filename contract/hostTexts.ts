@@ -31,6 +31,7 @@ export const HOST_TEXTS = {
   chatReplaced:
     "The chat “{{title}}” was changed by another program, such as a second Vantre, while it was open here. What that had written is kept in {{path}}.",
   fileChanged: "{{name}} has changed meanwhile.",
+  showFile: "Show",
   versionKept: "{{name}} was changed or deleted. Your version from before is kept as {{version}}.",
   versionsKept:
     "{{number}} files were changed or deleted. Your versions from before are kept beside them, in folders called “{{folder}}”.",

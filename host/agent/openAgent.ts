@@ -21,6 +21,7 @@ import { findRecentProjects } from "../settings/recentProjects";
 import type { KnownProjects, Project } from "../storage/knownProjects";
 import type { Threads } from "../threads/threads";
 import type { Turns } from "../turns/turns";
+import type { TellUser } from "../windows/tellUser";
 import type { Windows } from "../windows/windows";
 import type { Actor } from "./actor";
 import type { AgentHooks } from "./agentHooks";
@@ -68,7 +69,7 @@ export interface AgentNeeds {
   shellVariables: Record<string, string>;
   /** whether chats may read this place outside the project without asking, such as the files of a skill */
   isOpenToRead(place: string, project: Project): Promise<boolean>;
-  reportDamage(what: string): void;
+  reportDamage: TellUser;
 }
 
 type FilesThatRun = (project: Project) => string[] | Promise<string[]>;

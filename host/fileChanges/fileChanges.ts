@@ -20,6 +20,7 @@ import { createQueues } from "../async/inOrder";
 import { inPortions } from "../async/inPortions";
 import { renameIn } from "../chats/movedProjects";
 import type { Threads } from "../threads/threads";
+import type { TellUser } from "../windows/tellUser";
 import type { Windows } from "../windows/windows";
 import {
   type BegunWrite,
@@ -164,7 +165,7 @@ interface Options {
   dataDir: string;
   windows: Windows;
   threads: Threads;
-  reportDamage(what: string): void;
+  reportDamage: TellUser;
 }
 
 const REST_MS = 7 * 24 * 60 * 60 * 1000;

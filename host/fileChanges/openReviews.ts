@@ -5,6 +5,7 @@ import { createQueues } from "../async/inOrder";
 import { isFileName } from "../chats/chatFolder";
 import { ignoreMissing } from "../storage/ignoreMissing";
 import type { Threads } from "../threads/threads";
+import type { TellUser } from "../windows/tellUser";
 import type { Windows } from "../windows/windows";
 import { createLineCounter } from "./createLineCounter";
 import { noticeChanges } from "./noticeChanges";
@@ -45,7 +46,7 @@ interface Options {
   dataDir: string;
   windows: Windows;
   threads: Threads;
-  reportDamage(what: string): void;
+  reportDamage: TellUser;
   /** Runs `write`, in which the review of the chat writes the file. */
   followWrite(file: { chatId: string; filePath: string }, write: () => Promise<void>): Promise<void>;
 }

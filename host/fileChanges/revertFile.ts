@@ -57,8 +57,9 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
     const kept = await keepVersion(filePath, version, mtimeMs);
     if (row.othersVersion) {
       const place = join(basename(dirname(filePath)), kept);
-      chat.tellUser(hostText("takenBackWhole", { name: basename(filePath), version: place }));
       keptVersion = join(dirname(filePath), kept);
+      const text = hostText("takenBackWhole", { name: basename(filePath), version: place });
+      chat.tellUser(text, undefined, keptVersion);
     }
   }
   const reverted = { existed: current !== null, mode: current?.mode, at };

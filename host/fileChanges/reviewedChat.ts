@@ -1,6 +1,7 @@
 import { basename } from "node:path";
 import type { AcceptedMap } from "../../contract";
 import { inPortions } from "../async/inPortions";
+import type { TellUser } from "../windows/tellUser";
 import type { ChangedLines } from "./countChangedLines";
 import { type Content, type ReviewText, readContent, readHash } from "./readContent";
 import type { ChatSnapshots, Snapshot } from "./snapshots";
@@ -15,7 +16,7 @@ export interface ReviewedChat {
    * Makes Vantre's windows forget the user's decisions on this file. They read the file again after the next `changed`.
    */
   fileCaptured(filePath: string, reason: "currentChatWrite" | "externalChange"): void;
-  tellUser(text: string): void;
+  tellUser: TellUser;
   /** Whether the file is as an agent of a plan has left it, also one that works on another task. */
   isLeftByPlan(row: Snapshot): Promise<boolean>;
   /** Runs `write`, in which the review writes the file. */

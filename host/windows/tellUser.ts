@@ -17,8 +17,14 @@ export function createWhenWindow(windows: Windows): (use: (page: Page) => void) 
   };
 }
 
-/** Shows a notice in a window, as soon as one is open. An empty text removes the notice. */
-export function createTellUser(windows: Windows): (text: string, about?: string) => void {
+/**
+ * Shows a notice in a window, as soon as one is open. An empty text removes the notice. If it's about `file`, a button
+ * shows that in the system's file manager.
+ */
+export type TellUser = (text: string, about?: string, file?: string) => void;
+
+export function createTellUser(windows: Windows): TellUser {
   const whenWindow = createWhenWindow(windows);
-  return (text, about) => whenWindow((page) => windows.send(page, "host:notice", { text, about }));
+  return (text, about, file) =>
+    whenWindow((page) => windows.send(page, "host:notice", { text, about, file }));
 }

@@ -34,7 +34,7 @@ export function createConnectionNotice(): (state: ConnectionState) => void {
     const show = () => {
       remove = showNotice({
         text: textOf(state),
-        action: state === "taken-over" ? { label: textOf("goOnHere"), run: goOnHere } : undefined,
+        actions: state === "taken-over" ? [{ label: textOf("goOnHere"), run: goOnHere }] : [],
       });
     };
     if (state === "connecting") timer = window.setTimeout(show, PATIENCE_MS);

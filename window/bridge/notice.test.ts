@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { createHostNotices } from "./notice";
 
 test("one press takes away all that the host had to say", async () => {
@@ -11,7 +11,15 @@ test("one press takes away all that the host had to say", async () => {
   expect(shown()).toEqual(["These files couldn't be saved: a.txt\n\nA link was removed."]);
   await tell({ text: "", about: "quit" });
   expect(shown()).toEqual(["A link was removed."]);
-  document.querySelector("button")?.click();
+  const press = (name: string) =>
+    [...document.querySelectorAll("button")].find(({ textContent }) => textContent === name)?.click();
+  press("OK");
   await tell({ text: "Another one was." });
   expect(shown()).toEqual(["Another one was."]);
+
+  const show = vi.fn();
+  Object.assign(window, { hostAPI: { revealItemInFolder: show } });
+  await tell({ text: "Your version is kept.", file: "/letter.docx" });
+  press("Show");
+  expect(show).toHaveBeenCalledWith("/letter.docx");
 });

@@ -1,8 +1,14 @@
+import { type HostNotice, hostText } from "../../contract";
 import styles from "./notice.module.css";
+
+interface Action {
+  label: string;
+  run(): void;
+}
 
 interface Notice {
   text: string;
-  action?: { label: string; run(): void };
+  actions: Action[];
 }
 
 let translate: (text: string) => string | Promise<string> = (text) => text;
@@ -18,7 +24,7 @@ let notices: HTMLElement | undefined;
  * Shows a notice about the whole window. It doesn't use React, since the interface may be missing or be the
  * problem. Returns a function to remove the notice.
  */
-export function showNotice({ text, action }: Notice): () => void {
+export function showNotice({ text, actions }: Notice): () => void {
   if (!notices) {
     notices = document.createElement("div");
     notices.className = styles.notices;
@@ -30,23 +36,23 @@ export function showNotice({ text, action }: Notice): () => void {
   const words = document.createElement("span");
   words.textContent = text;
   notice.append(words);
-  if (action) {
+  for (const { label, run } of actions) {
     const button = document.createElement("button");
     button.type = "button";
-    button.textContent = action.label;
-    button.addEventListener("click", action.run);
+    button.textContent = label;
+    button.addEventListener("click", run);
     notice.append(button);
   }
   notices.append(notice);
   return () => notice.remove();
 }
 
-/** Shows all messages of the host in a single notice, which one click removes. */
-export function createHostNotices(): (notice: { text: string; about?: string }) => Promise<void> {
+/** Shows all messages of the host in a single notice, which one click removes. "Show" leads to the newest one's file. */
+export function createHostNotices(): (notice: HostNotice) => Promise<void> {
   const said = new Map<string, string>();
   let remove = () => {};
-  return async ({ text, about = text }) => {
-    const words = await translate(text);
+  return async ({ text, about = text, file }) => {
+    const [words, show] = await Promise.all([text, hostText("showFile")].map(translate));
     remove();
     said.delete(about);
     if (text) said.set(about, words);
@@ -55,6 +61,8 @@ export function createHostNotices(): (notice: { text: string; about?: string }) 
       said.clear();
       remove();
     };
-    remove = showNotice({ text: [...said.values()].join("\n\n"), action: { label: "OK", run: close } });
+    const actions = [{ label: "OK", run: close }];
+    if (file) actions.unshift({ label: show, run: () => void window.hostAPI.revealItemInFolder(file) });
+    remove = showNotice({ text: [...said.values()].join("\n\n"), actions });
   };
 }

@@ -1,3 +1,4 @@
+import type { HostNotice } from "../../contract";
 import { createChannels } from "./channels";
 import { isHostConnected, setConnection } from "./connected";
 import { createConnectionNotice } from "./connectionNotice";
@@ -33,7 +34,7 @@ if (start) {
     if (state !== "connected" && state !== "connecting") transport.emit("app-close-answered");
   });
   const tell = createHostNotices();
-  transport.on("host:notice", (_event, notice: { text: string; about?: string }) => tell(notice));
+  transport.on("host:notice", (_event, notice: HostNotice) => tell(notice));
   const facts = {
     isDictationWindow: start.role === "dictation",
     isExecutorWindow: start.role === "routine-executor",

@@ -22,7 +22,7 @@ const shown = new Map<DictationNotice, () => void>();
 function tell(notice: DictationNotice): void {
   const text = TEXTS[notice].map((key) => i18n.t(key)).join(". ");
   shown.get(notice)?.();
-  const remove = showNotice({ text, action: { label: i18n.t("common:buttons.ok"), run: () => remove() } });
+  const remove = showNotice({ text, actions: [{ label: i18n.t("common:buttons.ok"), run: () => remove() }] });
   shown.set(notice, remove);
 }
 

@@ -80,7 +80,11 @@ it("keeps what the user has written or corrected when a command overwrites it, a
     expect(name).toMatch(/\d{4}-\d\d-\d\d \d\d\.\d\d\.\d\d\.docx$/);
     expect(told).toContain(name);
   }
-  expect(tellUser).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^2 files .*Earlier versions/));
+  expect(tellUser).toHaveBeenCalledExactlyOnceWith(
+    expect.stringMatching(/^2 files .*Earlier versions/),
+    undefined,
+    expect.stringContaining(join(documents, "Earlier versions")),
+  );
 });
 
 it.each(["kept", "rejected"])(
@@ -182,7 +186,11 @@ it("puts what a command has changed under review, so that a replaced reply can b
   const [[version, text]] = Object.entries(await readVersions());
   expect(version).toMatch(/^letter \d{4}-/);
   expect(text).toBe("PK\0short, corrected");
-  expect(tellUser).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(version));
+  expect(tellUser).toHaveBeenCalledExactlyOnceWith(
+    expect.stringContaining(version),
+    undefined,
+    join(documents, "Earlier versions", version),
+  );
 
   const other = await made.beginCommand({ id: "project", folder }, "", "other chat");
   // Once the user has worked on a document, its version from before each command is kept.

@@ -12,6 +12,7 @@ import { createSaver } from "../../storage/createSaver";
 import type { Project } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
 import type { Threads } from "../../threads/threads";
+import type { TellUser } from "../../windows/tellUser";
 import { type ChangedFile, createChangedFiles, dateOf, type State, toState } from "./changedFiles";
 import { findChangers } from "./findChangers";
 import { watchMoves } from "./movedFiles";
@@ -76,7 +77,7 @@ const listRewritten = async ({ snapshots }: ReviewedChat) =>
 
 export async function openMadeDocuments(
   dataDir: string,
-  tellUser: (text: string) => void,
+  tellUser: TellUser,
   fileChanges: Pick<FileChanges, "followWrites" | "noteCommandWrites" | "review">,
   threads: Threads,
 ): Promise<MadeDocuments> {
@@ -159,7 +160,7 @@ export async function openMadeDocuments(
     running.add(noteSoFar);
 
     /** What the user is told of: documents of theirs that the command has changed, and the versions from before. */
-    const notices: { name: string; version: string }[] = [];
+    const notices: { name: string; version: string; path: string }[] = [];
     /** Keeps what the user or another chat has written. Returns the version's path if there is anything to keep. */
     async function keepOthers({ filePath, was, before }: ChangedFile, mayBeSaved: boolean) {
       if (!was || !before) return;
@@ -171,10 +172,11 @@ export async function openMadeDocuments(
       const isOfChat = !holdsUsers && chatId && (states.get(was)?.chatId || chatId) !== chatId;
       if (!holdsUsers && !isOfChat) return;
       const version = await keepVersion(filePath, before, dateOf(was), isOfChat ? OF_CHAT : "");
+      const path = join(dirname(filePath), version);
       const place = join(basename(dirname(filePath)), version);
       // If the user may have saved the document, only the model can know whether the command has written it after all.
-      if (isUsers && !mayBeSaved) notices.push({ name: basename(filePath), version: place });
-      return join(dirname(filePath), version);
+      if (isUsers && !mayBeSaved) notices.push({ name: basename(filePath), version: place, path });
+      return path;
     }
 
     /** If the command has moved documents of the same name into one folder, keeps those that another has replaced. */
@@ -236,9 +238,12 @@ export async function openMadeDocuments(
         if (saved.has(file)) putAside.push(version);
         else (parse(version).name.endsWith(OF_CHAT) ? ofChats : kept).push(version);
       }
-      if (notices.length === 1) tellUser(hostText("versionKept", notices[0]));
-      if (notices.length > 1)
-        tellUser(hostText("versionsKept", { number: notices.length, folder: EARLIER_VERSIONS }));
+      const [notice] = notices;
+      if (notice) {
+        const several = { number: notices.length, folder: EARLIER_VERSIONS };
+        const text = notices.length > 1 ? hostText("versionsKept", several) : hostText("versionKept", notice);
+        tellUser(text, undefined, notice.path);
+      }
       const writes = files.filter((file) => !saved.has(file));
       const old = new Set(files.map(({ was }) => was));
       noteStates(

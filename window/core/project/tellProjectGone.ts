@@ -7,7 +7,7 @@ let remove = () => {};
 export function tellProjectMissing(text: string | null): void {
   remove();
   if (text)
-    remove = showNotice({ text, action: { label: i18n.t("common:buttons.ok"), run: () => remove() } });
+    remove = showNotice({ text, actions: [{ label: i18n.t("common:buttons.ok"), run: () => remove() }] });
 }
 
 export const tellProjectGone = (folder: string | null): void =>

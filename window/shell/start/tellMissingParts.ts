@@ -18,10 +18,12 @@ export function tellMissingParts(): void {
     remove();
     remove = showNotice({
       text,
-      action: {
-        label: i18n.t("common:assertion.reload"),
-        run: () => void window.hostAPI.restartApp().catch(() => {}),
-      },
+      actions: [
+        {
+          label: i18n.t("common:assertion.reload"),
+          run: () => void window.hostAPI.restartApp().catch(() => {}),
+        },
+      ],
     });
   });
 }
