@@ -1,7 +1,22 @@
-import { join } from "node:path";
+import { readdir } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
 
 /** Agents put the documents here that they make. The folder is hidden, and lies in the project. */
 export const MADE_HERE = join(".vantre", "artifacts");
 
 /** The user's own documents. They can lie anywhere. */
 export const OWN_DOCUMENT = /\.(docx?|docm|odt|rtf|xlsx?|xlsm|ods|csv|tsv|pptx?|odp|pdf|md|txt|html?)$/i;
+
+/** Documents that the user changes in an office program, since the editor can't. */
+export const OFFICE_DOCUMENT = /\.(docx?|docm|odt|rtf|xlsx?|xlsm|ods|pptx?|odp)$/i;
+
+/**
+ * Whether the user has the document open in an office program. It then puts a file beside it, in whose name Word leaves
+ * out the first letters of a longer one.
+ */
+export async function isOpenElsewhere(path: string): Promise<boolean> {
+  const name = basename(path);
+  const signs = [`.~lock.${name}#`, ...[0, 1, 2].map((missing) => `~$${name.slice(missing)}`)];
+  const names = await readdir(dirname(path)).catch(() => []);
+  return names.some((other) => signs.includes(other));
+}

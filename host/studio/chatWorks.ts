@@ -6,7 +6,7 @@ import type { ChatMessage } from "../../contract";
 import type { MadeDocuments } from "../agent/commands/madeDocuments";
 import { makeFolder } from "../chats/makeFolder";
 import type { OpenChats } from "../chats/openChats";
-import { MADE_HERE } from "../disk/documents";
+import { isOpenElsewhere, MADE_HERE } from "../disk/documents";
 import { staysInside } from "../disk/followLinks";
 import { EARLIER_VERSIONS, versionsOf } from "../disk/keepVersion";
 import { withFreeName } from "../disk/withFreeName";
@@ -61,12 +61,6 @@ export class OpenElsewhere extends Error {
   }
 }
 
-/** Office programs put such a file beside an open document. Word leaves out the first letters of a longer name. */
-const locksOf = (name: string): string[] => [
-  `.~lock.${name}#`,
-  ...[0, 1, 2].map((missing) => `~$${name.slice(missing)}`),
-];
-
 /**
  * Finds the files that these chats have made, and copies them to another project, with the user's earlier versions of
  * them. The makers of old documents and of scripts aren't known, and a copied chat goes on with the documents of the
@@ -107,12 +101,10 @@ export async function copyWorks(
     for (const place of isLoose ? [...places, ""] : places) {
       const [source, target] = [join(from.folder, place), join(to.folder, place)];
       if (!(await staysInside(source, from.folder)) || !(await staysInside(target, to.folder))) continue;
-      const entries = await readdir(source, { withFileTypes: true }).catch(() => []);
-      const names = new Set(entries.map(({ name }) => name));
-      for (const entry of entries) {
+      for (const entry of await readdir(source, { withFileTypes: true }).catch(() => [])) {
         const old = join(source, entry.name);
         if (!(await isOfChats(entry, old))) continue;
-        if (locksOf(entry.name).some((lock) => names.has(lock))) throw new OpenElsewhere(entry.name);
+        if (await isOpenElsewhere(old)) throw new OpenElsewhere(entry.name);
         await makeFolder(target);
         const copy = await withFreeName(target, entry.name, (path) => copyNew(entry, old, path));
         works.push({ old, new: copy, ending: endingOf(entry) });

@@ -2,7 +2,7 @@ import type { Stats } from "node:fs";
 import { lstat, opendir, readFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { inPortions } from "../../async/inPortions";
-import { MADE_HERE } from "../../disk/documents";
+import { MADE_HERE, OFFICE_DOCUMENT } from "../../disk/documents";
 import { isInside, staysInside } from "../../disk/followLinks";
 import { EARLIER_VERSIONS } from "../../disk/keepVersion";
 import { followOwnWrites, isWrittenSince } from "../../disk/ownWrites";
@@ -82,8 +82,7 @@ const PATIENCE_MS = 3000;
 const REST_MS = 10 * 60_000;
 /** The time of a change can be noted this much too early. */
 const CLOCK_TICK_MS = 20;
-const OFFICE_DOCUMENT = /\.(docx?|docm|odt|rtf|xlsx?|xlsm|ods|pptx?|odp)$/i;
-/** So often, it's looked whether such a document was saved while a command runs. */
+/** So often, it's looked whether an office document was saved while a command runs. */
 const LOOK_MS = 1000;
 
 /** Lists the documents and sources in a folder. Returns nothing if it holds more files and folders than `most`. */

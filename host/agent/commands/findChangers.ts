@@ -13,6 +13,7 @@ const AT_ONCE_MS = 1000;
  * Tells who has changed each file. What was saved in Vantre isn't among `files`. But during a slow command, the user may
  * also have saved something in another program:
  * - Files that have changed at once are the command's work, and so is each that the command or its script names.
+ * - But what the user has open in an office program is theirs, also if it's named: a PDF can be made of it meanwhile.
  * - Any other file is the user's, such as a letter that they write while packages are installed.
  * - But if its folder or ending is named, it can be either's: slow scripts write one picture after another.
  */
@@ -20,13 +21,16 @@ export function findChangers(
   files: readonly ChangedFile[],
   tookMs: number,
   { isNamed, mayBeMeant }: Pick<NamedFolders, "isNamed" | "mayBeMeant">,
+  open: ReadonlySet<ChangedFile>,
 ): Map<ChangedFile, Changer> {
   const dates = files.flatMap(({ is }) => (is ? dateOf(is) : []));
   const isAlone = (date: number) => dates.filter((other) => Math.abs(other - date) < AT_ONCE_MS).length === 1;
   return new Map(
     files.map((file) => {
       const { filePath, is } = file;
-      if (tookMs <= MOMENT_MS || !is || !isAlone(dateOf(is)) || isNamed(filePath)) return [file, "command"];
+      if (tookMs <= MOMENT_MS || !is || !isAlone(dateOf(is))) return [file, "command"];
+      if (open.has(file)) return [file, "user"];
+      if (isNamed(filePath)) return [file, "command"];
       return [file, mayBeMeant(filePath) ? "either" : "user"];
     }),
   );

@@ -387,6 +387,21 @@ it("lets a slow command's changes to pictures, texts and letters be taken back",
   expect(texts).toEqual(["\0PNG", "Snow", "\0Dear Ada", "dead", "\0changed"]);
 });
 
+it("takes what the user saves in an office program for theirs, though a slow command names the document", async () => {
+  await put("letter.docx", "\0Dear Ada");
+  const command = "soffice --convert-to pdf letter.docx";
+  const end = await (await open()).beginCommand({ id: "project", folder }, command, CHAT);
+  await put(".~lock.letter.docx#", "");
+  await put("letter.docx", "\0Dear Ada, with love");
+  await put("letter.pdf", "\0PDF");
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 10_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  await end();
+  await fileChanges.decide(CHAT, (chat) => revertAll(chat, true));
+  expect(await readFile(join(documents, "letter.docx"), "utf8")).toBe("\0Dear Ada, with love");
+  expect(existsSync(join(documents, "letter.pdf"))).toBe(false);
+});
+
 describe("documents elsewhere", () => {
   let home: string;
   beforeEach(async () => {

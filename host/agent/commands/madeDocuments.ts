@@ -2,7 +2,7 @@ import { statSync } from "node:fs";
 import { basename, dirname, join, parse, relative, sep } from "node:path";
 import { hostText } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
-import { MADE_HERE, OWN_DOCUMENT } from "../../disk/documents";
+import { isOpenElsewhere, MADE_HERE, OFFICE_DOCUMENT, OWN_DOCUMENT } from "../../disk/documents";
 import { followLinks, isInside } from "../../disk/followLinks";
 import { EARLIER_VERSIONS, keepVersion, versionsOf } from "../../disk/keepVersion";
 import type { FileChanges } from "../../fileChanges/fileChanges";
@@ -197,7 +197,10 @@ export async function openMadeDocuments(
       running.delete(noteSoFar);
       endFollowing();
       const { files, source } = await findChanges();
-      const changers = findChangers(files, tookMs, named);
+      const open = new Set<ChangedFile>();
+      for (const file of files)
+        if (OFFICE_DOCUMENT.test(file.filePath) && (await isOpenElsewhere(file.filePath))) open.add(file);
+      const changers = findChangers(files, tookMs, named, open);
       /** Files that the user may have saved in the meantime. */
       const saved = new Set(files.filter((file) => changers.get(file) !== "command"));
       const kept: string[] = [];
