@@ -38,6 +38,8 @@ export const HOST_TEXTS = {
   takenBackWhole:
     "{{name}} was taken back whole, with what you had changed in it. The version from before is kept as {{version}}.",
   changedFileInTrash: "{{name}} is in the trash, since you had changed it.",
+  testPutBack:
+    "{{name}} was changed while an agent's command ran, so it was put back. The changed version is kept as {{version}}.",
   planLeft: "The plan has ended. Unfinished changes by its agents are still in: {{files}}",
   folderStays: "{{folder}} keeps its name and place, since you have worked on {{name}} there.",
   nameTaken: "{{path}} keeps its name and place, since there is another {{former}} now.",

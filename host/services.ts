@@ -25,6 +25,7 @@ import type { Speech } from "./voice/speech/createSpeech";
 import type { Ending } from "./windows/ending";
 import type { Targets } from "./windows/openTargets";
 import type { QuitExchange } from "./windows/quit";
+import type { TellUser } from "./windows/tellUser";
 import type { WindowProjects } from "./windows/windowProjects";
 import type { Windows } from "./windows/windows";
 
@@ -38,6 +39,7 @@ export interface Services {
   shippedCommandsDir: string;
   known: KnownProjects;
   windows: Windows;
+  tellUser: TellUser;
   /** the address of the page that all of Vantre's windows show */
   windowAddress(): string;
   /** opens the window with this id, or prints its address if the host was started with --no-window */

@@ -28,6 +28,7 @@ function open(
     fileChanges,
     autoCommits: { commit: async () => {}, leaveOut: () => {} },
     known: { at: (folder) => ({ id: folder, folder }) },
+    tellUser: () => {},
     ending: { before: (work) => void atEnd.push(work) },
   });
   return { tools, own, requests, end: () => Promise.all(atEnd.map((work) => work())) };

@@ -17,6 +17,7 @@ import type { AutoCommits } from "../sourceControl/autoCommit";
 import type { KnownProjects } from "../storage/knownProjects";
 import { moveToTrash } from "../system/trash/moveToTrash";
 import type { Ending } from "../windows/ending";
+import type { TellUser } from "../windows/tellUser";
 import type { Windows } from "../windows/windows";
 import { Graphs } from "./graphs";
 import { createTestRuns } from "./testRuns/testRuns";
@@ -32,6 +33,7 @@ export function taskGraphChannels({
   autoCommits,
   known,
   ending,
+  tellUser,
 }: {
   windows: Pick<Windows, "list" | "onPageGone" | "send">;
   chats: Pick<OpenChats, "plans">;
@@ -40,10 +42,11 @@ export function taskGraphChannels({
   autoCommits: AutoCommits;
   known: Pick<KnownProjects, "at">;
   ending: Pick<Ending, "before">;
+  tellUser: TellUser;
 }): Family<keyof TaskGraphRequests> & { tools: ToolSource } {
   const owners = chats.plans;
   const unfinished = new UnfinishedWork(fileChanges);
-  const graphs = new Graphs(windows, owners, unfinished);
+  const graphs = new Graphs(windows, owners, unfinished, tellUser);
   const testRuns = createTestRuns(agent.shells);
   const { plans } = graphs;
   autoCommits.leaveOut(() =>
@@ -88,7 +91,7 @@ export function taskGraphChannels({
         const left = isCancelled ? await takeBack(sessionId) : [];
         // The plan's card was closed together with its chat.
         const files = left.map((path) => basename(path)).join(", ");
-        if (files) windows.send(page, "host:notice", { text: hostText("planLeft", { files }) });
+        if (files) tellUser(hostText("planLeft", { files }));
         owners.release(page, sessionId);
       },
       "dag:restore-state": (page, chatId, state) => {

@@ -8,6 +8,7 @@ import {
 } from "../../contract";
 import type { Caller } from "../channels";
 import type { PlanOwners } from "../chats/planOwners";
+import type { TellUser } from "../windows/tellUser";
 import type { Windows } from "../windows/windows";
 import { KeptTests } from "./keptTests";
 import { Plan, type Tell } from "./plan";
@@ -20,14 +21,16 @@ import type { UnfinishedWork } from "./unfinishedWork";
 export class Graphs {
   /** The key is the id of the chat that made the plan. */
   readonly plans = new Map<string, Plan>();
-  readonly keptTests = new KeptTests();
+  readonly keptTests: KeptTests;
   private readonly children = new Map<string, DagChild & Caller>();
 
   constructor(
     private readonly windows: Pick<Windows, "send" | "onPageGone">,
     private readonly owners: PlanOwners,
     readonly unfinished: Pick<UnfinishedWork, "takeBack">,
+    tellUser: TellUser,
   ) {
+    this.keptTests = new KeptTests(tellUser);
     windows.onPageGone(({ pageId }) => {
       for (const [id, child] of this.children) if (child.pageId === pageId) this.children.delete(id);
     });

@@ -1,7 +1,7 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, it, onTestFinished } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
 import type { DagTestResult } from "../../contract";
 import { createFile, renameEntry } from "../disk/editTree";
 import { recordWrite } from "../disk/ownWrites";
@@ -10,11 +10,14 @@ import { KeptTests } from "./keptTests";
 import { watchTests } from "./testRuns/watchTests";
 
 async function openTests() {
-  const testDir = await mkdtemp(join(tmpdir(), "kept-tests-"));
-  onTestFinished(() => rm(testDir, { recursive: true }));
+  const plan = await mkdtemp(join(tmpdir(), "kept-tests-"));
+  onTestFinished(() => rm(plan, { recursive: true }));
+  const testDir = join(plan, "task");
+  await mkdir(testDir);
   const put = (name: string, text: string) => writeFile(join(testDir, name), text);
   await put("run-tests.sh", "as given");
-  const kept = new KeptTests();
+  const tellUser = vi.fn();
+  const kept = new KeptTests(tellUser);
   /** runs tests whose script writes a log */
   const judge = (meanwhile: (() => Promise<unknown>)[] = []) =>
     kept.judge(testDir, async () => {
@@ -42,7 +45,7 @@ async function openTests() {
       return ended;
     };
   };
-  return { testDir, put, read, kept, judge, begin };
+  return { testDir, put, read, kept, judge, begin, tellUser };
 }
 
 it.each(["keep", "keepFrom"] as const)(
@@ -77,6 +80,24 @@ it.each(["keep", "keepFrom"] as const)(
     expect(await read("test.js")).toBe("corrected");
   },
 );
+
+it("keeps what somebody has written in another program while a command ran, and tells of tests", async () => {
+  const { testDir, put, read, kept, begin, tellUser } = await openTests();
+  const end = await begin((work) => kept.keep([testDir], work));
+  await put("run-tests.sh", "as given, and a case by hand");
+  await put("notes.txt", "by hand");
+  await put("log", "of a run");
+  await end();
+  expect([await read("run-tests.sh"), await readdir(testDir)]).toEqual(["as given", ["run-tests.sh"]]);
+  const versions = join(testDir, "../Earlier versions");
+  const names = (await readdir(versions)).sort();
+  expect(await Promise.all(names.map((name) => readFile(join(versions, name), "utf8")))).toEqual([
+    "by hand",
+    "as given, and a case by hand",
+  ]);
+  const text = expect.stringContaining("run-tests.sh was changed");
+  expect(tellUser.mock.calls).toEqual([[text, join(testDir, "run-tests.sh"), join(versions, names[1])]]);
+});
 
 it("leaves what the tests wrote while another task's command runs, and takes away what that one wrote", async () => {
   const { testDir, put, read, kept, judge, begin } = await openTests();

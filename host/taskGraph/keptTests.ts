@@ -1,4 +1,5 @@
 import type { DagTestResult } from "../../contract";
+import type { TellUser } from "../windows/tellUser";
 import { keepFolder } from "./testFolder";
 
 /**
@@ -28,6 +29,8 @@ const MOST_RUNS = 3;
  */
 export class KeptTests {
   private readonly folders = new Map<string, Kept>();
+
+  constructor(private readonly tellUser: TellUser) {}
 
   /** Runs a command, and undoes its changes in these test folders of other tasks. */
   async keep<T>(folders: readonly string[], run: () => Promise<T>): Promise<T> {
@@ -65,7 +68,7 @@ export class KeptTests {
         await this.putBack(folder, kept);
         const result = await this.hold(kept, run);
         // Files that the run has added, such as snapshots, belong to the tests from now on.
-        if (result.testFiles && !result.changedTests) kept.putBack = keepFolder(folder);
+        if (result.testFiles && !result.changedTests) kept.putBack = keepFolder(folder, this.tellUser);
         if (!result.changedTests || !kept.isExposed || runs === MOST_RUNS) return result;
       }
     } finally {
@@ -104,7 +107,7 @@ export class KeptTests {
       users: 0,
       isExposed: false,
       holders: 0,
-      putBack: keepFolder(folder),
+      putBack: keepFolder(folder, this.tellUser),
     };
     this.folders.set(folder, kept);
     kept.users++;

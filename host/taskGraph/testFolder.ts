@@ -1,15 +1,20 @@
 import { createHash } from "node:crypto";
 import type { Stats } from "node:fs";
 import { lstat, mkdir, readdir, readFile, readlink, realpath, rm, writeFile } from "node:fs/promises";
-import { join, relative } from "node:path";
-import type { TestFiles } from "../../contract";
+import { basename, dirname, join, relative } from "node:path";
+import { hostText, type TestFiles } from "../../contract";
+import { keepVersion } from "../disk/keepVersion";
 import { isWrittenSince } from "../disk/ownWrites";
+import type { TellUser } from "../windows/tellUser";
 
 /**
  * These don't belong to the tests: installed packages, what tools build or cache, and files that macOS and Windows add
  * to a folder when the user looks into it.
  */
 const IGNORED = new Set(["node_modules", "__pycache__", ".pytest_cache", "target", ".DS_Store", "Thumbs.db"]);
+export const TEST_SOURCE = /(test|spec)[^/\\]*\.([cm]?[jt]sx?|py|rb|go|rs|java|kt|cs|php|c|cc|cpp|sh)$/i;
+/** What people write among their tests. Test runs mostly write other kinds of files. */
+const BY_HAND = /\.([cm]?[jt]sx?|py|rb|go|rs|java|kt|cs|php|c|cc|cpp|sh|json|ya?ml|csv|md|txt)$/i;
 const LARGEST_FILE = 8 * 1024 * 1024;
 
 const look = (path: string): Promise<Stats | null> => lstat(path).catch(() => null);
@@ -31,13 +36,26 @@ const bytesOf = async (path: string, entry: Stats | null): Promise<Buffer | unde
  * Remembers the content of a test folder, since agents' commands could change it. The returned function restores this
  * content, except for files above `LARGEST_FILE` bytes, and files that Vantre itself has changed meanwhile, for example
  * because the user saved or deleted them. It returns which files it has restored and removed.
+ *
+ * The user may also have written in another program meanwhile. So what gives way is kept, and they are told of tests.
  */
-export async function keepFolder(folder: string) {
+export async function keepFolder(folder: string, tellUser: TellUser) {
   const begun = performance.now();
   const root = await realpath(folder).catch(() => folder);
   const kept = new Map<string, { entry: Stats; bytes?: Buffer }>();
   for await (const { path, entry } of walk(root))
     kept.set(path, { entry, bytes: await bytesOf(path, entry) });
+
+  async function putAside(path: string): Promise<void> {
+    const entry = BY_HAND.test(path) ? await look(path) : null;
+    const bytes = await bytesOf(path, entry);
+    if (!entry || !bytes?.length) return;
+    // Inside the folder, it would run as a test too.
+    const above = dirname(root);
+    const version = await keepVersion(join(above, basename(path)), bytes, entry.mtimeMs);
+    const about = { name: basename(path), version: join(basename(above), version) };
+    if (TEST_SOURCE.test(path)) tellUser(hostText("testPutBack", about), path, join(above, version));
+  }
 
   return async () => {
     const restored: string[] = [];
@@ -47,6 +65,7 @@ export async function keepFolder(folder: string) {
       const now = await look(path);
       if (bytes ? (await bytesOf(path, now))?.equals(bytes) : now?.isDirectory()) continue;
       if (isWrittenSince(begun, path)) continue;
+      await putAside(path);
       // The path may have become a link. Writing to it would then change the file to which the link leads.
       await rm(path, { recursive: true, force: true });
       if (!bytes) await mkdir(path, { recursive: true });
@@ -59,6 +78,7 @@ export async function keepFolder(folder: string) {
     // runner.
     for await (const { path } of walk(root)) {
       if (kept.has(path) || isWrittenSince(begun, path)) continue;
+      await putAside(path);
       await rm(path, { recursive: true, force: true });
       removed.push(relative(root, path));
     }

@@ -1,8 +1,6 @@
 import { basename } from "node:path";
 import type { DagTestResult, GivenTests } from "../../../contract";
-import { changedFiles, fingerprintFolder, WRITTEN_BY_RUNS } from "../testFolder";
-
-const TEST_SOURCE = /(test|spec)[^/\\]*\.([cm]?[jt]sx?|py|rb|go|rs|java|kt|cs|php|c|cc|cpp|sh)$/i;
+import { changedFiles, fingerprintFolder, TEST_SOURCE, WRITTEN_BY_RUNS } from "../testFolder";
 
 /** Whether a file is a test, or the script that runs the tests. A test run must not change such files. */
 export const isTestSource = (name: string, script: string): boolean =>

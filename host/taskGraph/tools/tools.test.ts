@@ -40,6 +40,7 @@ beforeEach(() => {
     { send: (...[, channel]) => void events.push(channel), onPageGone: () => () => {} },
     owners,
     { takeBack: async () => [] },
+    () => {},
   );
   table = createToolTable(() => []);
   table.addSource(
@@ -213,7 +214,7 @@ it("puts tests back that a command changed, deleted or replaced by a link, and r
   const files = ["same", "changed", "linked", "deep/deleted"];
   for (const name of [...files, "../other"]) await writeFile(join(tests, name), name);
   await symlink("same", join(tests, "alias"));
-  const putBack = await keepFolder(tests);
+  const putBack = await keepFolder(tests, () => {});
   await writeFile(join(tests, "changed"), "CHANGED");
   await Promise.all(["deep", "linked"].map((name) => rm(join(tests, name), { recursive: true })));
   await symlink("../other", join(tests, "linked"));
