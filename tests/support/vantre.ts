@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { findBrowser } from "../../host/chromium/findBrowser";
 import { KEEPS_KEYBOARD, WITHOUT_NEEDLESS_WORK } from "../../host/chromium/flags";
+import { findProgram } from "../../host/system/findProgram";
 
 export interface RunningVantre {
   address: string;
@@ -71,14 +72,23 @@ export async function makeFolder(prefix = "vantre-"): Promise<{ path: string; re
   return { path, remove: () => rm(path, { recursive: true, force: true, maxRetries: 10 }) };
 }
 
+/** Chromium without a window of its own, which would take a tenth of the tests' processor time. */
+const WINDOWLESS_BROWSER = "chromium-headless-shell";
+
+/** A test's page lives for seconds. Neither optimized code nor a spare process for another page pays off by then. */
+const FOR_SHORT_LIVES = [
+  "--js-flags=--no-maglev,--no-opt",
+  `${WITHOUT_NEEDLESS_WORK},SpareRendererForSitePerProcess`,
+];
+
 export const launchBrowser = (flags: string[] = []) =>
   chromium.launch({
-    executablePath: findBrowser() ?? undefined,
+    executablePath: findProgram([WINDOWLESS_BROWSER]) ?? findBrowser() ?? undefined,
     args: [
       "--disable-background-networking",
       "--disable-component-update",
       KEEPS_KEYBOARD,
-      WITHOUT_NEEDLESS_WORK,
+      ...FOR_SHORT_LIVES,
       ...flags,
     ],
   });
