@@ -9,6 +9,8 @@ export interface PermissionRequest {
   projectPath: string;
   permissionInfo: PermissionInfo;
   toolCall?: { id: string; name: string; args: Record<string, unknown> };
+  /** describes the content of the file that the call would change, so that a later answer notices if it has changed */
+  fileState?: string;
   /** whether a turn in the host still waits for the answer; only set when a window reads the request later */
   isLive?: boolean;
   subagentChatId?: string;

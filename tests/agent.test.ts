@@ -132,6 +132,33 @@ it("asks before a command, and runs it once though the page was loaded anew befo
   expect(provider.requests).toHaveLength(1);
 });
 
+it("writes a file anew when the user says yes after a restart, unless it has changed since the question", async () => {
+  const at = (name: string) => join(project.path, name);
+  const ask = async (name: string) => {
+    provider.next({ call: "Write", input: { file_path: name, content: "first" } });
+    provider.next("Written.");
+    await (await run("Write it", { chatId: name })).end();
+    provider.next({ call: "Write", input: { file_path: name, content: "second" } });
+    await run("Write it anew", { chatId: name, permissionMode: 2 });
+    return vi.waitUntil(() => client.events("llm:permission-request").find(({ chatId }) => chatId === name));
+  };
+  const asked = [await ask("same.py"), await ask("changed.py")];
+  await testbed.restart();
+  client = testbed.client;
+  await writeFile(at("changed.py"), "the user's");
+  const results = [];
+  for (const { requestId, chatId } of asked) {
+    const answer = { requestId, approved: true };
+    results.push(await client.request("chat:resume-from-permission", project.path, chatId, answer));
+  }
+  expect(results).toMatchObject([
+    { toolResult: { success: true } },
+    { toolResult: { error: expect.stringContaining("was changed since") } },
+  ]);
+  expect(await readFile(at("same.py"), "utf8")).toBe("second");
+  expect(await readFile(at("changed.py"), "utf8")).toBe("the user's");
+});
+
 it("keeps what the user allows, and tells the model of a denial", async () => {
   const bash = (command: string) => ({ call: "Bash", input: { command, description: "Try" } });
   provider.next(bash("echo one"));

@@ -25,8 +25,10 @@ export interface ChatPaths {
   knows(path: string): boolean;
   /** whether this path outside the project may be read without asking the user, such as the files of a skill */
   isOpenToRead(place: string): Promise<boolean>;
-  /** remembers the file's current content as known to the chat */
-  noteRead(path: string): Promise<void>;
+  /** describes the file's content as the chat knows it, else the current one; undefined if there is no file */
+  stateOf(path: string): Promise<string | undefined>;
+  /** remembers the file's current content as known to the chat, or the one that `stateOf` described earlier */
+  noteRead(path: string, state?: string): Promise<void>;
   /** whether a file that the chat knows has changed since `noteRead` */
   hasChanged(path: string): Promise<boolean>;
   /** returns the path for a file that stores a tool's long output */
@@ -70,13 +72,16 @@ export function createChatPaths(
   const known = new Map<string, string>();
   // Describes the file's current content with a hash. The date alone isn't enough, since a formatter can write a file
   // again without changing it.
-  const state = async (path: string) => {
-    const { mtimeMs, size } = await stat(path);
-    return size > MOST_HASHED
-      ? `${mtimeMs}:${size}`
-      : createHash("sha256")
-          .update(await readFile(path))
-          .digest("base64");
+  const presentState = async (path: string) => {
+    try {
+      const { mtimeMs, size } = await stat(path);
+      if (size > MOST_HASHED) return `${mtimeMs}:${size}`;
+      return createHash("sha256")
+        .update(await readFile(path))
+        .digest("base64");
+    } catch {
+      return undefined;
+    }
   };
   const label = (path: string) =>
     isInside(path, projectDir) ? relative(projectDir, path).replaceAll(sep, "/") || "." : path;
@@ -101,14 +106,15 @@ export function createChatPaths(
     },
     knows: (path) => known.has(path),
     isOpenToRead,
-    noteRead: async (path) => {
-      const now = await state(path).catch(() => undefined);
-      if (now) known.set(path, now);
+    stateOf: async (path) => known.get(path) ?? presentState(path),
+    noteRead: async (path, state) => {
+      const read = state ?? (await presentState(path));
+      if (read) known.set(path, read);
       else known.delete(path);
     },
     hasChanged: async (path) => {
       const then = known.get(path);
-      return then !== undefined && then !== (await state(path).catch(() => undefined));
+      return then !== undefined && then !== (await presentState(path));
     },
     // `name` may contain an id from a stored chat, which somebody could have edited. So the slashes are replaced, and
     // the path can't lead to another folder.

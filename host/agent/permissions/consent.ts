@@ -83,6 +83,7 @@ export function createConsent(
           projectPath: actor.project.folder,
           permissionInfo: info,
           toolCall: call,
+          ...(info.type === "file_editing" && { fileState: await actor.paths.stateOf(info.filepath) }),
           ...(actor.agent && {
             subagentChatId: actor.chatId,
             parentSessionId: actor.agent.parentChatId,

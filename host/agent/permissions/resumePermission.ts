@@ -67,7 +67,7 @@ export function createResumePermission(services: ResumeServices): ResumePermissi
     async resume(page, project, chatId, answer) {
       const request = requests.takeStored(chatId, answer.requestId);
       if (!request) return { success: false, error: "This request was answered already." };
-      const { toolCall, permissionInfo: info } = request;
+      const { toolCall, permissionInfo: info, fileState } = request;
       const resumed = { success: true, approved: answer.approved, pendingPermission: { toolCall } };
       const record = callRecords.recorder(project, chatId);
       const endWith = (result: ToolPayload): ResumedPermission => {
@@ -100,6 +100,8 @@ export function createResumePermission(services: ResumeServices): ResumePermissi
         const path = info.type === "file_editing" ? info.filepath : undefined;
         return settle({ raw: await withPresentText(answer.customResult, path, actor) });
       }
+      // What the chat has read is forgotten when the program ends. `Write` replaces only a text that the chat knows.
+      if (info.type === "file_editing" && fileState) await actor.paths.noteRead(info.filepath, fileState);
       const call = { chatId, pageId: page.pageId, abort: new AbortController() };
       let result: ToolPayload = {};
       running.add(call);

@@ -432,6 +432,11 @@ it("changes one cell of a notebook and leaves the rest to the letter", async () 
     { id: "b" },
     { id: expect.any(String), cell_type: "markdown", source: ["#"] },
   ]);
+
+  await put("n.ipynb", notebook(cell("the user's", '["0"]'), changed));
+  await expect(use(edit, { target_notebook: "n.ipynb", cell_index: 0, new_string: "" })).rejects.toThrow(
+    /changed since/,
+  );
 });
 
 it("lists the stored chats only when asked to, also in a project without a repository", async () => {

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { JSONPath, ModificationOptions } from "jsonc-parser";
+import { CHANGED_MEANWHILE } from "../../../contract";
 import { library } from "../../system/library";
 import { prepareFileChange, type WriteKeeper, withReadingConsent } from "./fileChange";
 import { readTextFile } from "./fileText";
@@ -38,6 +39,8 @@ export const createNotebookEdit = (fileChanges: WriteKeeper): Tool => ({
       const before = await readTextFile(path, label);
       if (before === null)
         throw new ToolError(context.paths.describeRename(path) ?? `There is no notebook ${label}.`);
+      // The cell's number may now belong to another cell.
+      if (await context.paths.hasChanged(path)) throw new ToolError(label + CHANGED_MEANWHILE);
       const notebook = readNotebook(before, label);
       const count = notebook.cells.length;
       const last = mode === "insert" ? count : count - 1;
