@@ -67,9 +67,9 @@ const isAddedAmongDeleted = (deleted: Change, added: Change): boolean =>
   deleted.lines.length === 0 && added.from === added.to;
 
 /** Whether both change the same lines, or add lines at the same place that would then appear twice. */
-function areAtOdds(own: Change, other: Change): boolean {
+function areAtOdds(own: Change, other: Change, keepsAdded: boolean): boolean {
   if (own.from < other.to && other.from < own.to)
-    return !isAddedAmongDeleted(own, other) && !isAddedAmongDeleted(other, own);
+    return !keepsAdded || (!isAddedAmongDeleted(own, other) && !isAddedAmongDeleted(other, own));
   if (own.lines.length === 0 || own.from > other.to || other.from > own.to) return false;
   return (
     `\n${other.lines.join("")}`.includes(`\n${own.lines.join("")}`) ||
@@ -91,7 +91,7 @@ function endsWithBreak(written: string, sides: readonly string[]): boolean {
 /**
  * Returns the text `wanted`, which replaces `written`, with the changes that others have made since. Where both change
  * the same lines, or others have added some of the lines already, their text stays if `othersWin` is true; otherwise
- * the result is null.
+ * the result is null. With `keepsAdded`, lines stay that one side has added among those that the other has deleted.
  */
 export function withOthersChanges(
   wanted: string,
@@ -99,6 +99,7 @@ export function withOthersChanges(
   current: string,
   othersWin = false,
   patienceMs = PATIENCE_MS,
+  keepsAdded = true,
 ): string | null {
   const lineBreak = [written, wanted, current].some((text) => text.includes("\r\n")) ? "\r\n" : "\n";
   // Each last line gets a line break for the comparison. Otherwise it would seem to change when a line is added below it.
@@ -108,7 +109,7 @@ export function withOthersChanges(
   const [wishes, others] = sides.map((lines) => changesBetween(common, lines, patienceMs));
   // A change that others have already made isn't made again.
   const missing = wishes.filter((change) => !others.some((other) => isSame(change, other)));
-  const own = missing.filter((change) => !others.some((other) => areAtOdds(change, other)));
+  const own = missing.filter((change) => !others.some((other) => areAtOdds(change, other, keepsAdded)));
   if (own.length < missing.length && !othersWin) return null;
   const merged: string[] = [];
   let place = 0;

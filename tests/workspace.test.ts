@@ -242,39 +242,45 @@ it("follows an open file on disk, but writes over nobody's changes without the u
   await notice.waitFor({ state: "detached" });
 });
 
-it("merges what others change in an open file, takes it back as a step of its own, and saves what is shown", async () => {
-  const text = (first: string, last: string) => `${first}\r\ntwo\r\nthree\r\n${last}`;
-  await writeFile(at("one.txt"), text("one.txt", "four\r\nfive\r\n"));
-  await typeInto("one.txt", "mine ");
-  await writeFile(at("one.txt"), text("one.txt", ""));
-  const last = page.locator(".monaco-editor .view-line").getByText("five");
-  await last.waitFor({ state: "detached" });
+it("merges what others change in an open file, and an undo takes back what the user typed, or what it cost them", async () => {
+  const text = (first: string, last: string) => `${first}\r\ntwo\r\nthree\r\n${last}\r\n`;
+  const line = (words: string) => page.locator(".monaco-editor .view-line").getByText(words, { exact: true });
+  const undo = async (first: string) => {
+    await until(async () => {
+      await page.keyboard.press("Control+z");
+      expect(await firstLine()).toBe(first);
+    });
+  };
+  await writeFile(at("one.txt"), text("one.txt", "four"));
+  await typeInto("one.txt", "mine");
   await page.keyboard.press("Control+s");
-  await until(async () => expect(await onDisk("one.txt")).toBe(text("mine one.txt", "")));
+  await until(async () => expect(await onDisk("one.txt")).toBe(text("mineone.txt", "four")));
   await page.keyboard.type("X");
-  await until(async () => expect(await firstLine()).toBe("mine Xone.txt"));
-  await page.keyboard.press("Control+z");
-  await until(async () => expect(await firstLine()).toBe("mine one.txt"));
-  await page.keyboard.press("Control+z");
-  await last.waitFor();
-  expect(await firstLine()).toBe("mine one.txt");
-  // The undo has also taken the user to those lines.
+  await writeFile(at("one.txt"), text("mineone.txt", "theirs"));
+  await line("theirs").waitFor();
   await page.keyboard.type("Y");
+  await until(async () => expect(await firstLine()).toBe("mineXYone.txt"));
+  await undo("one.txt");
   await page.keyboard.press("Control+s");
-  await until(async () => expect(await onDisk("one.txt")).toBe(text("mine one.txt", "Yfour\r\nfive\r\n")));
+  await until(async () => expect(await onDisk("one.txt")).toBe(text("one.txt", "theirs")));
 
-  // So does a file that the user has only looked at, also after a restart.
-  await open("two.txt");
-  await until(async () => expect(await firstLine()).toBe("two.txt"));
-  await writeFile(at("two.txt"), "theirs");
-  await until(async () => expect(await firstLine()).toBe("theirs"));
-  await page.locator(".monaco-editor .view-line").first().click();
-  await page.keyboard.press("Control+z");
-  await until(async () => expect(await firstLine()).toBe("two.txt"));
-  await restart(["two.txt"]);
-  await until(async () => expect(await firstLine()).toBe("two.txt"));
+  // As after `git restore`, the user's own line is gone, and comes back.
+  await page.keyboard.type("own ");
   await page.keyboard.press("Control+s");
-  await until(async () => expect(await onDisk("two.txt")).toBe("two.txt\n"));
+  await until(async () => expect(await onDisk("one.txt")).toBe(text("own one.txt", "theirs")));
+  await line("theirs").click();
+  await page.keyboard.press("End");
+  await page.keyboard.type("Z");
+  await page.keyboard.press("Control+s");
+  await until(async () => expect(await onDisk("one.txt")).toBe(text("own one.txt", "theirsZ")));
+  await writeFile(at("one.txt"), text("one.txt", "theirsZ"));
+  await until(async () => expect(await firstLine()).toBe("one.txt"));
+  await page.keyboard.press("Control+z");
+  await until(async () => expect(await firstLine()).toBe("own one.txt"));
+  await restart(["own one.txt"]);
+  await until(async () => expect(await firstLine()).toBe("own one.txt"));
+  await page.keyboard.press("Control+s");
+  await until(async () => expect(await onDisk("one.txt")).toBe(text("own one.txt", "theirsZ")));
 });
 
 it("shows and saves a table from Excel in its own encoding, and finds its text", async () => {

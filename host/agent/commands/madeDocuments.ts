@@ -56,6 +56,7 @@ interface Making {
 const TEXT = /\.(csv|tsv|md|txt|html?)$/i;
 const WEB_PAGE = /\.html?$/i;
 const MOST_STATES = 2000;
+const JUST_NOW_MS = 1500;
 
 /** The name of a version ends like this if another chat has made it. */
 const OF_CHAT = " (other chat)";
@@ -198,8 +199,11 @@ export async function openMadeDocuments(
       endFollowing();
       const { files, source } = await findChanges();
       const open = new Set<ChangedFile>();
+      // A script that writes a document mostly ends at once after that.
+      const isEarlier = ({ is }: ChangedFile) => is && dateOf(is) < began + tookMs - JUST_NOW_MS;
       for (const file of files)
-        if (OFFICE_DOCUMENT.test(file.filePath) && (await isOpenElsewhere(file.filePath))) open.add(file);
+        if (OFFICE_DOCUMENT.test(file.filePath) && isEarlier(file) && (await isOpenElsewhere(file.filePath)))
+          open.add(file);
       const changers = findChangers(files, tookMs, named, open);
       /** Files that the user may have saved in the meantime. */
       const saved = new Set(files.filter((file) => changers.get(file) !== "command"));

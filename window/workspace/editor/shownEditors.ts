@@ -1,6 +1,10 @@
 import type { editor } from "monaco-editor";
+import { changesBetween } from "../../../contract/withOthersChanges";
 import { type PlaceInText, setPendingReveal, takePendingReveal } from "../../files";
 import { isUserWriting } from "../../kit";
+
+/** How long the window may look for the changes between two texts. */
+const PATIENCE_MS = 20;
 
 interface ShownFile {
   /** changes when the file is renamed */
@@ -45,20 +49,42 @@ export const focusShownEditor = (path: string): void => editorOf(path)?.focus();
 export const pathOfEditor = (codeEditor: editor.IStandaloneCodeEditor): string | undefined =>
   [...shown].find(([, other]) => other === codeEditor)?.[0].path;
 
-/** Changes the text while the caret's line stays where it is on screen, or the top line if the caret is out of sight. */
+/** Returns where a line is after the changes. If it was replaced itself, this is the line in its place. */
+function lineAfter(line: number, changes: ReturnType<typeof changesBetween>): number {
+  let shift = 0;
+  for (const { from, to, lines } of changes) {
+    if (line <= from) break;
+    if (line <= to) return from + shift + Math.max(Math.min(line - from, lines.length), 1);
+    shift += lines.length - (to - from);
+  }
+  return line + shift;
+}
+
+/**
+ * Changes the text while the caret keeps its place in it. Its line also stays where it is on screen, or the top line if
+ * the caret is out of sight.
+ */
 export function holdView(file: ShownFile, change: () => void): void {
   const codeEditor = shown.get(file);
+  const model = codeEditor?.getModel();
   const [visible] = codeEditor?.getVisibleRanges() ?? [];
-  if (!codeEditor || !visible) return change();
-  const caret = codeEditor.getPosition();
-  const line = caret && visible.containsPosition(caret) ? caret.lineNumber : visible.startLineNumber;
-  const range = { startLineNumber: line, startColumn: 1, endLineNumber: line, endColumn: 1 };
-  const held = codeEditor.createDecorationsCollection([{ range, options: {} }]);
-  const place = () => codeEditor.getTopForLineNumber(held.getRange(0)?.endLineNumber ?? line);
-  const before = place();
+  if (!codeEditor || !model || !visible) return change();
+  const carets = codeEditor.getSelections() ?? [];
+  const [caret] = carets;
+  const isSeen = caret && visible.containsPosition(caret.getPosition());
+  const line = isSeen ? caret.positionLineNumber : visible.startLineNumber;
+  const offset = codeEditor.getScrollTop() - codeEditor.getTopForLineNumber(line);
+  const before = model.getLinesContent();
   change();
-  codeEditor.setScrollTop(codeEditor.getScrollTop() + place() - before);
-  held.clear();
+  const changes = changesBetween(before, model.getLinesContent(), PATIENCE_MS);
+  codeEditor.setSelections(
+    carets.map((selection) => ({
+      ...selection,
+      selectionStartLineNumber: lineAfter(selection.selectionStartLineNumber, changes),
+      positionLineNumber: lineAfter(selection.positionLineNumber, changes),
+    })),
+  );
+  codeEditor.setScrollTop(codeEditor.getTopForLineNumber(lineAfter(line, changes)) + offset);
 }
 
 /** Registers which file the editor shows, until the returned function is called. */

@@ -74,8 +74,11 @@ export function FileSearch() {
       event.preventDefault();
       return change({ term: "" });
     }
-    if (isCommitEnterKey(event) && cursor < 0 && hasTerm && event.target === input.current)
+    if (isCommitEnterKey(event) && cursor < 0 && hasTerm && event.target === input.current) {
+      // Otherwise the editor that opens would get the key too, and replace the word that it has selected.
+      event.preventDefault();
       return setOpensFirst(true);
+    }
     if (!isListShown) return;
     const reached = { ArrowDown: Math.min(cursor + 1, groups.length - 1), ArrowUp: Math.max(cursor - 1, -1) }[
       event.key

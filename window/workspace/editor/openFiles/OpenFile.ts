@@ -25,6 +25,7 @@ import {
   piecesOf,
   replaceText,
   spareLargeText,
+  takeOthersChange,
   textOf,
   type Winner,
   withoutEdits,
@@ -87,6 +88,8 @@ export class OpenFile {
   /** the file's text when it was last taken over or saved, normalized */
   private base = "";
   private editedAt = 0;
+  /** set while the text gets a change of the file, which can take several steps */
+  private isReplacing = false;
   private kept: KeptText;
   private unwatch: () => void;
   private savePause: ReturnType<typeof setTimeout> | undefined;
@@ -305,7 +308,7 @@ export class OpenFile {
 
   private readonly noteTyping = (): void => {
     const { model } = this;
-    if (!model) return;
+    if (!model || this.isReplacing) return;
     const { edits, notice } = this.state;
     this.editedAt = Date.now();
     if (holdsText(model, this.base)) {
@@ -332,7 +335,7 @@ export class OpenFile {
 
   private giveUp(): void {
     this.kept.noteChange();
-    if (this.model) return this.show(this.model, this.base, this.base);
+    if (this.model) return this.show(this.model, this.base, this.base, false);
     this.kept.forget();
     this.set({ edits: "none" });
   }
@@ -341,7 +344,7 @@ export class OpenFile {
   private takeChange(model: editor.ITextModel, disk: string, winner?: Winner): void {
     const text = normalized(disk);
     const merged = holdsText(model, text) ? text : mergedText(model, { from: this.base, to: text }, winner);
-    if (merged !== null) this.show(model, merged, text);
+    if (merged !== null) this.show(model, merged, text, winner === undefined);
     else {
       const isWhole = isTooLargeToMerge(model) || this.base === "";
       this.setEdits("overtaken", { kind: isWhole ? "notMergeable" : "changedOnDisk" });
@@ -349,9 +352,18 @@ export class OpenFile {
   }
 
   /** Shows a text that contains all changes of the file. `disk` is the file's text. */
-  private show(model: editor.ITextModel, text: string, disk: string): void {
+  private show(model: editor.ITextModel, text: string, disk: string, isByOthers: boolean): void {
+    const change = { from: this.base, to: disk };
     this.base = disk;
-    if (!holdsText(model, text)) holdView(this, () => replaceText(model, text));
+    if (!holdsText(model, text)) {
+      this.isReplacing = true;
+      holdView(this, () => {
+        if (isByOthers) takeOthersChange(model, change, text);
+        else replaceText(model, text);
+      });
+      this.isReplacing = false;
+      this.noteTyping();
+    }
     const { notice, edits: before } = this.state;
     const edits = text === disk ? "none" : "unsaved";
     const isAnswered = edits === "none" || before === "overtaken" || notice?.kind === "deleted";

@@ -13,6 +13,13 @@ it.each([
   expect(inFormOf(disk, text)).toBe(saved);
 });
 
+it("merges changes to different sentences of a paragraph", () => {
+  const from = "We recieved nothing. It rained.\n\nEnd.";
+  const to = "We received nothing. It rained.\n\nEnd.";
+  const model = { getValue: () => "We recieved nothing. It rained. So we left.\n\nEnd." } as never;
+  expect(mergedText(model, { from, to })).toBe("We received nothing. It rained. So we left.\n\nEnd.");
+});
+
 it("lets the chosen side win only in the lines that both have changed", () => {
   const [from, to] = ["1\n2\n3\n4\n5\n", "one\n2\n3\n4\nfive\n"];
   const own = "eins\n2\ndrei\n4\n5\n";

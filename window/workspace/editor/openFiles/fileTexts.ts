@@ -68,17 +68,28 @@ const MOST_MERGED_CHARACTERS = 500_000;
 export const isTooLargeToMerge = (model: editor.ITextModel): boolean =>
   model.getValueLength(LF) > MOST_MERGED_CHARACTERS;
 
+/** A change by others goes below so many of the user's last steps. */
+const MOST_STEPS = 50;
+
 /** Whose text stays in the lines that both the user and others have changed. */
 export type Winner = "user" | "others";
 
-/** Returns the text with the change, or null if both sides have changed the same lines and nobody wins. */
+/** In prose, a paragraph is one long line. So each sentence gets a line of its own to merge texts. */
+const SENTENCE_END = /\S[.!?] |。/g;
+const SENTENCE_BREAK = "\uE000\n";
+const inSentences = (text: string): string => text.replace(SENTENCE_END, `$&${SENTENCE_BREAK}`);
+
+/** Returns the text with the change, or null if both sides have changed the same sentences or lines and nobody wins. */
 function merge(text: string, { from, to }: TextChange, winner?: Winner): string | null {
   if (text === from) return to;
   if (text === to || from === to) return text;
   if (text.length > MOST_MERGED_CHARACTERS) return winner ? { user: text, others: to }[winner] : null;
-  return winner === "user"
-    ? withOthersChanges(to, from, text, true, PATIENCE_MS)
-    : withOthersChanges(text, from, to, winner === "others", PATIENCE_MS);
+  const [own, common, others] = [text, from, to].map(inSentences);
+  const merged =
+    winner === "user"
+      ? withOthersChanges(others, common, own, true, PATIENCE_MS)
+      : withOthersChanges(own, common, others, winner === "others", PATIENCE_MS, winner === "others");
+  return merged?.replaceAll(SENTENCE_BREAK, "") ?? null;
 }
 
 /** Returns the editor's text with what others have changed in the file. */
@@ -111,6 +122,38 @@ export function replaceText(model: editor.ITextModel, text: string): void {
   model.pushStackElement();
   model.pushEditOperations(place, edits, () => place);
   model.pushStackElement();
+}
+
+/** For each text, its versions that end with a change by others. */
+const othersVersions = new WeakMap<editor.ITextModel, Set<number>>();
+
+/**
+ * Shows a change of the file by others. An undo takes back the user's own steps first, unless the change touches what they
+ * have written. `merged` is the text with the change.
+ */
+export function takeOthersChange(model: editor.ITextModel, change: TextChange, merged: string): void {
+  const versions = othersVersions.get(model) ?? new Set();
+  othersVersions.set(model, versions);
+  const isOthersStep = () => versions.has(model.getAlternativeVersionId());
+  /** the text after each of the user's steps, with the change */
+  let texts = [merged];
+  const end = performance.now() + PATIENCE_MS;
+  for (let steps = 1; steps <= MOST_STEPS && model.canUndo() && !isOthersStep(); steps++) {
+    void model.undo();
+    const text = merge(model.getValue(LF), change);
+    // If the text is the same without this step, the change has taken back what the step had written.
+    if (text !== null && text !== texts[0]) texts.unshift(text);
+    else {
+      for (; steps > 0; steps--) void model.redo();
+      texts = [merged];
+      break;
+    }
+    if (performance.now() > end) break;
+  }
+  for (const [index, text] of texts.entries()) {
+    if (!holdsText(model, text)) replaceText(model, text);
+    if (index === 0) versions.add(model.getAlternativeVersionId());
+  }
 }
 
 /**
