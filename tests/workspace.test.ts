@@ -240,6 +240,19 @@ it("follows an open file on disk, but writes over nobody's changes without the u
   await until(async () => expect(await onDisk("two.txt")).toBe(text("mine two.txt", "also theirs")));
   await page.locator(".monaco-editor .view-line").getByText("also theirs").waitFor();
   await notice.waitFor({ state: "detached" });
+
+  // The caret stays in its line, also while another tab is in front.
+  await page.locator(".monaco-editor .view-line").getByText("also theirs").click();
+  await page.keyboard.press("End");
+  await tab("one.txt").click();
+  await until(async () => expect(await firstLine()).toBe("changed"));
+  await writeFile(at("two.txt"), `new\nlines\n${text("mine two.txt", "also theirs")}`);
+  await page.waitForTimeout(1500);
+  await tab("two.txt").click();
+  await until(async () => expect(await firstLine()).toBe("new"));
+  await page.locator(".monaco-editor :focus").waitFor({ state: "attached" });
+  await page.keyboard.type(" here");
+  await page.locator(".monaco-editor .view-line").getByText("also theirs here").waitFor();
 });
 
 it("merges what others change in an open file, and an undo takes back what the user typed, or what it cost them", async () => {

@@ -1,4 +1,4 @@
-import type { editor } from "monaco-editor";
+import type { editor, IPosition } from "monaco-editor";
 import { getProjectStorageItem, setProjectStorageItem } from "../../core";
 
 /** The caret and scroll position in each file of a project, by path, with the newest last. */
@@ -26,4 +26,21 @@ export function keepPlace(
     KEY,
     Object.fromEntries([...others, [path, place] as const].slice(-MOST_KEPT)),
   );
+}
+
+/** Call this when a file has changed that no editor shows. `lineAfter` returns where a line is now. */
+export function movePlace(projectPath: string, path: string, lineAfter: (line: number) => number): void {
+  const place = placeIn(projectPath, path);
+  if (!place) return;
+  const move = (position: IPosition) => ({ ...position, lineNumber: lineAfter(position.lineNumber) });
+  const { cursorState, viewState } = place;
+  keepPlace(projectPath, path, {
+    ...place,
+    cursorState: cursorState.map((caret) => ({
+      ...caret,
+      selectionStart: move(caret.selectionStart),
+      position: move(caret.position),
+    })),
+    viewState: { ...viewState, firstPosition: move(viewState.firstPosition) },
+  });
 }

@@ -2,6 +2,7 @@ import type { editor } from "monaco-editor";
 import { changesBetween } from "../../../contract/withOthersChanges";
 import { type PlaceInText, setPendingReveal, takePendingReveal } from "../../files";
 import { isUserWriting } from "../../kit";
+import { movePlace } from "./editorPlaces";
 
 /** How long the window may look for the changes between two texts. */
 const PATIENCE_MS = 20;
@@ -62,21 +63,29 @@ function lineAfter(line: number, changes: ReturnType<typeof changesBetween>): nu
 
 /**
  * Changes the text while the caret keeps its place in it. Its line also stays where it is on screen, or the top line if
- * the caret is out of sight.
+ * the caret is out of sight. The same goes for the place to which an editor returns that shows the file later.
  */
-export function holdView(file: ShownFile, change: () => void): void {
+export function holdView(
+  file: ShownFile & { projectPath: string },
+  model: editor.ITextModel,
+  change: () => void,
+): void {
+  const before = model.getLinesContent();
+  const findChanges = () => changesBetween(before, model.getLinesContent(), PATIENCE_MS);
   const codeEditor = shown.get(file);
-  const model = codeEditor?.getModel();
   const [visible] = codeEditor?.getVisibleRanges() ?? [];
-  if (!codeEditor || !model || !visible) return change();
+  if (!codeEditor || !visible) {
+    change();
+    const changes = findChanges();
+    return movePlace(file.projectPath, file.path, (line) => lineAfter(line, changes));
+  }
   const carets = codeEditor.getSelections() ?? [];
   const [caret] = carets;
   const isSeen = caret && visible.containsPosition(caret.getPosition());
   const line = isSeen ? caret.positionLineNumber : visible.startLineNumber;
   const offset = codeEditor.getScrollTop() - codeEditor.getTopForLineNumber(line);
-  const before = model.getLinesContent();
   change();
-  const changes = changesBetween(before, model.getLinesContent(), PATIENCE_MS);
+  const changes = findChanges();
   codeEditor.setSelections(
     carets.map((selection) => ({
       ...selection,

@@ -357,7 +357,7 @@ export class OpenFile {
     this.base = disk;
     if (!holdsText(model, text)) {
       this.isReplacing = true;
-      holdView(this, () => {
+      holdView(this, model, () => {
         if (isByOthers) takeOthersChange(model, change, text);
         else replaceText(model, text);
       });
