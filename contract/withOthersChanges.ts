@@ -88,25 +88,46 @@ function endsWithBreak(written: string, sides: readonly string[]): boolean {
   return hadBreak !== isOtherNow;
 }
 
+/** Joins changes with no more than so many unchanged lines between them. */
+function joinNear(changes: Change[], common: string[], most: number): Change[] {
+  const joined: Change[] = [];
+  for (const { from, to, lines } of changes) {
+    const last = joined.at(-1);
+    if (last && from - last.to <= most) {
+      last.lines = [...last.lines, ...common.slice(last.to, from), ...lines];
+      last.to = to;
+    } else joined.push({ from, to, lines });
+  }
+  return joined;
+}
+
+interface Options {
+  patienceMs?: number;
+  /** Lines stay that one side has added among those that the other has deleted. */
+  keepsAdded?: boolean;
+  /** Changes to `written` with so few unchanged lines between them are made together, or not at all. */
+  nearLines?: number;
+}
+
 /**
  * Returns the text `wanted`, which replaces `written`, with the changes that others have made since. Where both change
  * the same lines, or others have added some of the lines already, their text stays if `othersWin` is true; otherwise
- * the result is null. With `keepsAdded`, lines stay that one side has added among those that the other has deleted.
+ * the result is null.
  */
 export function withOthersChanges(
   wanted: string,
   written: string,
   current: string,
   othersWin = false,
-  patienceMs = PATIENCE_MS,
-  keepsAdded = true,
+  { patienceMs = PATIENCE_MS, keepsAdded = true, nearLines = -1 }: Options = {},
 ): string | null {
   const lineBreak = [written, wanted, current].some((text) => text.includes("\r\n")) ? "\r\n" : "\n";
   // Each last line gets a line break for the comparison. Otherwise it would seem to change when a line is added below it.
   const [common, ...sides] = [written, wanted, current].map((text) =>
     linesOf(!text || text.endsWith("\n") ? text : text + lineBreak),
   );
-  const [wishes, others] = sides.map((lines) => changesBetween(common, lines, patienceMs));
+  const [found, others] = sides.map((lines) => changesBetween(common, lines, patienceMs));
+  const wishes = joinNear(found, common, nearLines);
   // A change that others have already made isn't made again.
   const missing = wishes.filter((change) => !others.some((other) => isSame(change, other)));
   const own = missing.filter((change) => !others.some((other) => areAtOdds(change, other, keepsAdded)));

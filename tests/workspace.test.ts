@@ -187,7 +187,7 @@ it("lets go of what the user discards, and merges the rest with what has changed
   await start();
   await until(async () => expect(await firstLine()).toBe("one.txt"));
 
-  const text = (first: string, last: string) => `${first}\nmiddle\n${last}\n`;
+  const text = (first: string, last: string) => `${first}\n\nmiddle\n\n${last}\n`;
   const write = (first: string, last: string) => writeFile(at("one.txt"), text(first, last));
   const notice = () => page.getByText("This file has changed on disk");
   await write("one.txt", "last");
@@ -196,7 +196,7 @@ it("lets go of what the user discards, and merges the rest with what has changed
   await page.locator(".monaco-editor .view-line").getByText("theirs").waitFor();
   expect([await firstLine(), await notice().count()]).toEqual(["mine one.txt", 0]);
   // As after a change of branch and back, only the file's date is new.
-  await restart(["mine one.txt\nmiddle\ntheirs"], () => write("one.txt", "theirs"));
+  await restart(["mine one.txt\n\nmiddle\n\ntheirs"], () => write("one.txt", "theirs"));
   await until(async () => expect(await firstLine()).toBe("mine one.txt"));
   expect(await notice().count()).toBe(0);
 
@@ -217,7 +217,7 @@ it("follows an open file on disk, but writes over nobody's changes without the u
   await until(async () => expect(await firstLine()).toBe("changed"));
   const notice = page.getByRole("alert").filter({ hasText: "This file has changed on disk" });
 
-  const text = (first: string, last = "last") => `${first}\nmiddle\n${last}\n`;
+  const text = (first: string, last = "last") => `${first}\n\nmiddle\n\n${last}\n`;
   await writeFile(at("two.txt"), text("two.txt"));
   await typeInto("two.txt", "mine ");
   await writeFile(at("two.txt"), text("theirs"));

@@ -62,6 +62,6 @@ export async function writeInstructions(
 function joinTexts(text: string, before: string, present: string): string {
   // With a line break behind it, an empty text has a line too. If both have filled it, they have changed the same line.
   const [mine, common, theirs] = [text, before, present].map((part) => `${part}\n`);
-  const merged = withOthersChanges(mine, common, theirs, false, PATIENCE_MS)?.slice(0, -1);
+  const merged = withOthersChanges(mine, common, theirs, false, { patienceMs: PATIENCE_MS })?.slice(0, -1);
   return merged ?? [present, text].filter((part) => part.trim()).join("\n\n");
 }

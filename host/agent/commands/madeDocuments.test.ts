@@ -392,7 +392,7 @@ it("takes what the user saves in an office program for theirs, though a slow com
   const command = "soffice --convert-to pdf letter.docx";
   const end = await (await open()).beginCommand({ id: "project", folder }, command, CHAT);
   await put(".~lock.letter.docx#", "");
-  await put("letter.docx", "\0Dear Ada, with love");
+  await writeFile(join(documents, "letter.docx"), "\0Dear Ada, with love");
   await put("letter.pdf", "\0PDF");
   vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 10_000 });
   onTestFinished(() => void vi.useRealTimers());

@@ -162,6 +162,11 @@ export async function openMadeDocuments(
 
     /** What the user is told of: documents of theirs that the command has changed, and the versions from before. */
     const notices: { name: string; version: string; path: string }[] = [];
+    function noteVersion(filePath: string, version: string): string {
+      const [folder, path] = [dirname(filePath), join(dirname(filePath), version)];
+      notices.push({ name: basename(filePath), version: join(basename(folder), version), path });
+      return path;
+    }
     /** Keeps what the user or another chat has written. Returns the version's path if there is anything to keep. */
     async function keepOthers({ filePath, was, before }: ChangedFile, mayBeSaved: boolean) {
       if (!was || !before) return;
@@ -173,11 +178,8 @@ export async function openMadeDocuments(
       const isOfChat = !holdsUsers && chatId && (states.get(was)?.chatId || chatId) !== chatId;
       if (!holdsUsers && !isOfChat) return;
       const version = await keepVersion(filePath, before, dateOf(was), isOfChat ? OF_CHAT : "");
-      const path = join(dirname(filePath), version);
-      const place = join(basename(dirname(filePath)), version);
       // If the user may have saved the document, only the model can know whether the command has written it after all.
-      if (isUsers && !mayBeSaved) notices.push({ name: basename(filePath), version: place, path });
-      return path;
+      return isUsers && !mayBeSaved ? noteVersion(filePath, version) : join(dirname(filePath), version);
     }
 
     /** If the command has moved documents of the same name into one folder, keeps those that another has replaced. */
@@ -235,10 +237,10 @@ export async function openMadeDocuments(
       }
       const between: string[] = [];
       for (const file of documents) {
-        for (const { state, content } of file.between)
-          between.push(
-            join(dirname(file.filePath), await keepVersion(file.filePath, content, dateOf(state))),
-          );
+        for (const { state, content } of file.between) {
+          const version = await keepVersion(file.filePath, content, dateOf(state));
+          between.push(noteVersion(file.filePath, version));
+        }
         if (isSafe(file)) continue;
         const version = await keepOthers(file, saved.has(file));
         if (!version) continue;

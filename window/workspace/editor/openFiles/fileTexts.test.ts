@@ -13,6 +13,21 @@ it.each([
   expect(inFormOf(disk, text)).toBe(saved);
 });
 
+it("keeps the user's whole function if others have changed it right beside the user's lines", () => {
+  const from = "def f():\n  a = []\n  with x:\n    add()\n\n\n\nend\n";
+  const to = "def f():\n  with x:\n    b = 1\n\n\n\nEND\n";
+  const model = { getValue: () => "def f():\n  a = []\n  with x:\n    add(1)\n\n\n\nend\n" } as never;
+  expect(mergedText(model, { from, to })).toBeNull();
+  expect(mergedText(model, { from, to }, "user")).toBe(
+    "def f():\n  a = []\n  with x:\n    add(1)\n\n\n\nEND\n",
+  );
+});
+
+it("asks if one side has deleted the lines among which the other has written", () => {
+  const model = { getValue: () => "a\nb\nmine\nc\nd\n" } as never;
+  expect(mergedText(model, { from: "a\nb\nc\nd\n", to: "a\nd\n" })).toBeNull();
+});
+
 it("merges changes to different sentences of a paragraph", () => {
   const from = "We recieved nothing. It rained.\n\nEnd.";
   const to = "We received nothing. It rained.\n\nEnd.";

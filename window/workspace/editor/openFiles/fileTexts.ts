@@ -71,6 +71,9 @@ export const isTooLargeToMerge = (model: editor.ITextModel): boolean =>
 /** A change by others goes below so many of the user's last steps. */
 const MOST_STEPS = 50;
 
+/** If the user keeps their text, they also keep it where others have changed something so close to it. */
+const NEAR_LINES = 2;
+
 /** Whose text stays in the lines that both the user and others have changed. */
 export type Winner = "user" | "others";
 
@@ -87,8 +90,11 @@ function merge(text: string, { from, to }: TextChange, winner?: Winner): string 
   const [own, common, others] = [text, from, to].map(inSentences);
   const merged =
     winner === "user"
-      ? withOthersChanges(others, common, own, true, PATIENCE_MS)
-      : withOthersChanges(own, common, others, winner === "others", PATIENCE_MS, winner === "others");
+      ? withOthersChanges(others, common, own, true, { patienceMs: PATIENCE_MS, nearLines: NEAR_LINES })
+      : withOthersChanges(own, common, others, winner === "others", {
+          patienceMs: PATIENCE_MS,
+          keepsAdded: winner === "others",
+        });
   return merged?.replaceAll(SENTENCE_BREAK, "") ?? null;
 }
 
