@@ -38,14 +38,20 @@ async function ask(answer: string): Promise<void> {
 const FENCE = "```";
 
 it("opens the project's files from a reply and from a file, and says when one isn't there", async () => {
-  const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="40"/>';
+  const draw = (width: number) =>
+    write("docs/a.svg", `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="40"/>`);
+  const showsDrawing = (width: number) =>
+    page.waitForFunction(
+      (width) => document.querySelector<HTMLImageElement>("img[alt=shot]")?.naturalWidth === width,
+      width,
+    );
   await write("README.md", "# Top\n\n[guide](docs/guide.md)");
   await write("docs/README.md", "# Docs");
   await write(
     "docs/guide.md",
     `# Guide\n\n[up](../README.md) [end](#the-end) ![shot](a.svg)\n\n${"Text\n\n".repeat(4000)}## The end`,
   );
-  await write("docs/a.svg", picture);
+  await draw(40);
   await write("coverage/index.html", "<h1>Covered</h1>");
   await write(".gitignore", "coverage");
   await write("LICENSE", "Ours");
@@ -71,9 +77,9 @@ it("opens the project's files from a reply and from a file, and says when one is
   await heading("Top").waitFor();
   await open("guide");
   await heading("Guide").waitFor();
-  await page.waitForFunction(
-    () => document.querySelector<HTMLImageElement>("img[alt=shot]")?.naturalWidth === 40,
-  );
+  await showsDrawing(40);
+  await draw(50);
+  await showsDrawing(50);
   const showsEnd = () =>
     expect
       .poll(() => heading("The end").evaluate((element) => element.getBoundingClientRect().top))
@@ -82,9 +88,11 @@ it("opens the project's files from a reply and from a file, and says when one is
   await showsEnd();
   await heading("Guide").scrollIntoViewIfNeeded();
   await page.getByRole("radio", { name: "Edit" }).click();
+  await draw(60);
   await goBack();
   await open("last");
   await showsEnd();
+  await showsDrawing(60);
   await open("up");
   await heading("Top").waitFor();
   expect(await page.getByRole("tab").count()).toBe(5);

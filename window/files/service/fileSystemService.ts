@@ -6,6 +6,7 @@ export { decodeHtml } from "../../bridge";
 // Without a host, these functions return a neutral result.
 export {
   copyFileToClipboard,
+  followFile,
   forceRefreshTree,
   getEnvVar,
   highlightSyntax,

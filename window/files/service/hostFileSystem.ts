@@ -1,4 +1,4 @@
-import { NAME_PROBLEMS, type OpenResult, type SearchHit } from "../../../contract";
+import { type FileChange, NAME_PROBLEMS, type OpenResult, type SearchHit } from "../../../contract";
 import { i18n } from "../../i18n";
 
 type HostAPI = Window["hostAPI"];
@@ -78,6 +78,19 @@ export function watchFile(path: string): () => void {
       .catch(() => {});
   ask("watch-file");
   return () => ask("unwatch-file");
+}
+
+/** Calls `changed` whenever the file is written, appears or disappears, until the returned function is called. */
+export function followFile(path: string, changed: () => void): () => void {
+  const hear = (_event: unknown, change: FileChange) => {
+    if (change.path === path) changed();
+  };
+  host().onFileChange?.(hear);
+  const unwatch = watchFile(path);
+  return () => {
+    unwatch();
+    host().removeFileChangeListener?.(hear);
+  };
 }
 
 export const getEnvVar = async (name: string): Promise<string | undefined> =>

@@ -97,7 +97,7 @@ export function linkTargetUrl(target: LinkTarget): string | null {
   return target.kind === "browser-viewable-file" ? localFileUrl(target.filePath) : null;
 }
 
-export function localFileUrl(filePath: string): string {
+function localFileUrl(filePath: string): string {
   const path = filePath.replaceAll("\\", "/");
   return `vantre-file://local${path.startsWith("/") ? "" : "/"}${path}`;
 }

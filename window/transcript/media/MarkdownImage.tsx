@@ -1,12 +1,22 @@
-import { type ComponentProps, type MouseEvent, type ReactNode, useContext, useState } from "react";
-import { PermissionMode } from "../../../contract";
+import {
+  type ComponentProps,
+  type MouseEvent,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useMemo,
+  useState,
+} from "react";
+import { type FileChange, PermissionMode } from "../../../contract";
 import { contentAddress } from "../../bridge";
 import { useChatStore } from "../../chat";
+import { fileUrlOf, normalizePath, pathOfFileUrl } from "../../core";
+import { fileSystemService } from "../../files";
 import { useTranslation } from "../../i18n";
 import { Button, ImageIcon } from "../../kit";
 import { useShownChatId } from "../chatContext/chatId";
 import { useSessionPermissionModeSelector } from "../chatContext/chatSelectors";
-import { localFileUrl, readFileAddress } from "../links/classifyMarkdownLink";
+import { readFileAddress } from "../links/classifyMarkdownLink";
 import { pathsFrom, ShownFileContext, type TextPlace, useTextPlace } from "../links/textPlace";
 import { getMediaPreviewUrl, isSafeMediaRef } from "./mediaPreviewUrl";
 
@@ -19,17 +29,19 @@ export function MarkdownImage({ src = "", alt = "", title, width, height }: Comp
   const isOwnMedia = !isOfFile && isSafeMediaRef(src) && projectPath && chatId;
   const [missing, setMissing] = useState<readonly string[]>([]);
   const own = isOwnMedia && getMediaPreviewUrl({ mediaRef: src }, projectPath, chatId);
-  const urls = [...(own ? [own] : []), ...pictureUrls(String(src), place)];
-  const url = urls.find((each) => !missing.includes(each)) ?? (urls.at(-1) as string);
+  const others = useMemo(() => pictureUrls(String(src), place), [src, place]);
+  const addressOf = useAddresses(others);
+  const urls = [...(own ? [own] : []), ...others];
+  const url = urls.find((each) => !missing.includes(addressOf(each))) ?? (urls.at(-1) as string);
   const picture = (
     <img
-      src={contentAddress(url)}
+      src={addressOf(url)}
       alt={alt}
       title={title}
       width={width}
       height={height}
       loading="lazy"
-      onError={() => setMissing([...missing, url])}
+      onError={() => setMissing([...missing, addressOf(url)])}
     />
   );
   const host = outsideHost(url);
@@ -42,6 +54,38 @@ export function MarkdownImage({ src = "", alt = "", title, width, height }: Comp
   );
 }
 
+/**
+ * When the file of each picture has changed, by its path. Changes count also while no picture of the file is shown, since
+ * the browser still has the old one.
+ */
+const changes = new Map<string, number>();
+
+const noteChange = (_event: unknown, { path }: FileChange) => {
+  if (changes.has(path)) changes.set(path, Date.now());
+};
+
+const pathOf = (url: string) => normalizePath(pathOfFileUrl(url));
+
+/** A picture's address changes with its file, since the browser doesn't load the same address again. */
+function useAddresses(urls: string[]): (url: string) => string {
+  const [, redraw] = useState({});
+  useEffect(() => {
+    const paths = urls.map(pathOf).filter(Boolean);
+    if (paths.length > 0) window.hostAPI?.onFileChange(noteChange);
+    const ends = paths.map((path) => {
+      changes.set(path, changes.get(path) ?? 0);
+      return fileSystemService.followFile(path, () => redraw({}));
+    });
+    return () => {
+      for (const end of ends) end();
+    };
+  }, [urls]);
+  return (url) => {
+    const changedAt = changes.get(pathOf(url));
+    return contentAddress(url) + (changedAt ? `?changed=${changedAt}` : "");
+  };
+}
+
 /** The window loads nothing over http, since the address could be a device at home. Most sites have https too. */
 const overHttps = (url: string) => url.replace(/^(?:http:)?(?=\/\/(?![^/]*\blocalhost\b))/i, "https:");
 
@@ -49,7 +93,7 @@ const overHttps = (url: string) => url.replace(/^(?:http:)?(?=\/\/(?![^/]*\bloca
 function pictureUrls(src: string, place: TextPlace): string[] {
   if (!place.folder || /^(?:[a-z][a-z\d+.-]+:|\/\/)/i.test(src)) return [overHttps(src)];
   const path = readFileAddress(src)?.path;
-  return path ? pathsFrom(place, path).map(localFileUrl) : [src];
+  return path ? pathsFrom(place, path).map(fileUrlOf) : [src];
 }
 
 function outsideHost(url: string): string | undefined {

@@ -58,16 +58,11 @@ function useMediaData(path: string | null) {
       if (!isOver) setData(loaded);
     };
     const load = () => fileSystemService.readFileAsDataUrl(path).then(take, () => take(null));
-    const follow = (_event: unknown, change: { path: string }) => {
-      if (change.path === path) void load();
-    };
     void load();
-    window.hostAPI.onFileChange(follow);
-    const unwatch = fileSystemService.watchFile(path);
+    const unfollow = fileSystemService.followFile(path, load);
     return () => {
       isOver = true;
-      unwatch();
-      window.hostAPI.removeFileChangeListener(follow);
+      unfollow();
     };
   }, [path]);
   return [data, setData] as const;
