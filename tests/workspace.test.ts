@@ -258,11 +258,12 @@ it("follows an open file on disk, but writes over nobody's changes without the u
 it("merges what others change in an open file, and an undo takes back what the user typed, or what it cost them", async () => {
   const text = (first: string, last: string) => `${first}\r\ntwo\r\nthree\r\n${last}\r\n`;
   const line = (words: string) => page.locator(".monaco-editor .view-line").getByText(words, { exact: true });
+  /** Each undo has to change the first line. */
   const undo = async (first: string) => {
-    await until(async () => {
+    for (let before = await firstLine(); before !== first; before = await firstLine()) {
       await page.keyboard.press("Control+z");
-      expect(await firstLine()).toBe(first);
-    });
+      await until(async () => expect(await firstLine()).not.toBe(before));
+    }
   };
   await writeFile(at("one.txt"), text("one.txt", "four"));
   await typeInto("one.txt", "mine");
