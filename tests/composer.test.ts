@@ -47,6 +47,16 @@ it("sends a message once, and keeps what is typed behind it", async () => {
   expect(await editor().innerText()).toBe("and more");
 });
 
+it("takes a click into the empty part of its box as one into the text", async () => {
+  await page.keyboard.type("old");
+  const box = await editor().boundingBox();
+  const controls = await page.getByText("Agentic", { exact: true }).boundingBox();
+  await page.mouse.click((box?.x ?? 0) + 200, (controls?.y ?? 0) - 12);
+  await page.keyboard.press("Control+a");
+  await page.keyboard.type("new");
+  expect(await editor().innerText()).toBe("new");
+});
+
 it("takes messages into the running turn in their order, each once", async () => {
   provider.nextRound({ call: "Bash", input: { command: waitsForFile("go"), description: "Wait" } });
   provider.nextRound("All seen.");
