@@ -278,6 +278,17 @@ it("merges what others change in an open file, and an undo takes back what the u
   await page.keyboard.press("Control+s");
   await until(async () => expect(await onDisk("one.txt")).toBe(text("one.txt", "theirs")));
 
+  // The caret keeps its place in the line, also if something before it changes.
+  await page.keyboard.press("End");
+  await writeFile(at("one.txt"), text("the one.txt", "theirs"));
+  await until(async () => expect(await firstLine()).toBe("the one.txt"));
+  await page.keyboard.type("!");
+  await until(async () => expect(await firstLine()).toBe("the one.txt!"));
+  await page.keyboard.press("Control+z");
+  await writeFile(at("one.txt"), text("one.txt", "theirs"));
+  await until(async () => expect(await firstLine()).toBe("one.txt"));
+  await page.keyboard.press("Home");
+
   // As after `git restore`, the user's own line is gone, and comes back.
   await page.keyboard.type("own ");
   await page.keyboard.press("Control+s");

@@ -28,11 +28,10 @@ export function keepPlace(
   );
 }
 
-/** Call this when a file has changed that no editor shows. `lineAfter` returns where a line is now. */
-export function movePlace(projectPath: string, path: string, lineAfter: (line: number) => number): void {
+/** Call this when a file has changed that no editor shows. `move` returns where a place in its text is now. */
+export function movePlace(projectPath: string, path: string, move: (position: IPosition) => IPosition): void {
   const place = placeIn(projectPath, path);
   if (!place) return;
-  const move = (position: IPosition) => ({ ...position, lineNumber: lineAfter(position.lineNumber) });
   const { cursorState, viewState } = place;
   keepPlace(projectPath, path, {
     ...place,

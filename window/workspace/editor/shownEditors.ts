@@ -1,4 +1,5 @@
-import type { editor } from "monaco-editor";
+import { diffChars } from "diff";
+import type { editor, IPosition } from "monaco-editor";
 import { changesBetween } from "../../../contract/withOthersChanges";
 import { type PlaceInText, setPendingReveal, takePendingReveal } from "../../files";
 import { isUserWriting } from "../../kit";
@@ -61,6 +62,19 @@ function lineAfter(line: number, changes: ReturnType<typeof changesBetween>): nu
   return line + shift;
 }
 
+/** Returns where a place in a line is after the line has changed. */
+function columnAfter(column: number, before: string, after: string): number {
+  if (before === after) return column;
+  let place = 0;
+  let left = column - 1;
+  for (const { added, removed, value } of diffChars(before, after, { timeout: PATIENCE_MS }) ?? []) {
+    if (!added && value.length >= left) return place + (removed ? 0 : left) + 1;
+    if (!added) left -= value.length;
+    if (!removed) place += value.length;
+  }
+  return Math.min(column, after.length + 1);
+}
+
 /**
  * Changes the text while the caret keeps its place in it. Its line also stays where it is on screen, or the top line if
  * the caret is out of sight. The same goes for the place to which an editor returns that shows the file later.
@@ -71,13 +85,22 @@ export function holdView(
   change: () => void,
 ): void {
   const before = model.getLinesContent();
-  const findChanges = () => changesBetween(before, model.getLinesContent(), PATIENCE_MS);
+  const findMoves = () => {
+    const after = model.getLinesContent();
+    const changes = changesBetween(before, after, PATIENCE_MS);
+    return ({ lineNumber, column }: IPosition): IPosition => {
+      const line = lineAfter(lineNumber, changes);
+      return {
+        lineNumber: line,
+        column: columnAfter(column, before[lineNumber - 1] ?? "", after[line - 1] ?? ""),
+      };
+    };
+  };
   const codeEditor = shown.get(file);
   const [visible] = codeEditor?.getVisibleRanges() ?? [];
   if (!codeEditor || !visible) {
     change();
-    const changes = findChanges();
-    return movePlace(file.projectPath, file.path, (line) => lineAfter(line, changes));
+    return movePlace(file.projectPath, file.path, findMoves());
   }
   const carets = codeEditor.getSelections() ?? [];
   const [caret] = carets;
@@ -85,15 +108,24 @@ export function holdView(
   const line = isSeen ? caret.positionLineNumber : visible.startLineNumber;
   const offset = codeEditor.getScrollTop() - codeEditor.getTopForLineNumber(line);
   change();
-  const changes = findChanges();
+  const move = findMoves();
   codeEditor.setSelections(
-    carets.map((selection) => ({
-      ...selection,
-      selectionStartLineNumber: lineAfter(selection.selectionStartLineNumber, changes),
-      positionLineNumber: lineAfter(selection.positionLineNumber, changes),
-    })),
+    carets.map((selection) => {
+      const start = move({
+        lineNumber: selection.selectionStartLineNumber,
+        column: selection.selectionStartColumn,
+      });
+      const end = move(selection.getPosition());
+      return {
+        selectionStartLineNumber: start.lineNumber,
+        selectionStartColumn: start.column,
+        positionLineNumber: end.lineNumber,
+        positionColumn: end.column,
+      };
+    }),
   );
-  codeEditor.setScrollTop(codeEditor.getTopForLineNumber(lineAfter(line, changes)) + offset);
+  const now = move({ lineNumber: line, column: 1 }).lineNumber;
+  codeEditor.setScrollTop(codeEditor.getTopForLineNumber(now) + offset);
 }
 
 /** Registers which file the editor shows, until the returned function is called. */
