@@ -231,6 +231,21 @@ it("keeps what the user has written between two replies when both are reverted",
   expect(tellUser).not.toHaveBeenCalled();
 });
 
+it("keeps what the user has written in an agent's text when a tool writes it anew", async () => {
+  const made = await open();
+  const report = join(documents, "Report.md");
+  const write = (text: string) =>
+    made.writeAnew({ chatId: CHAT, filePath: report }, () => writeWithTool("Report.md", text));
+  await write("May");
+  await write("June");
+  expect(await readVersions()).toEqual({});
+  await put("Report.md", "June\nMrs Roth pays later");
+  await write("July");
+  await write("August");
+  expect(Object.values(await readVersions())).toEqual(["June\nMrs Roth pays later"]);
+  expect(tellUser).toHaveBeenCalledOnce();
+});
+
 describe("documents that lie in the project's folder", () => {
   const inFolder = (name: string) => join("..", "..", name);
 

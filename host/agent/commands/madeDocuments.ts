@@ -1,4 +1,5 @@
 import { statSync } from "node:fs";
+import { readFile } from "node:fs/promises";
 import { basename, dirname, join, parse, relative, sep } from "node:path";
 import { hostText } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
@@ -33,6 +34,11 @@ export interface MadeDocuments {
    * runs in the background. It can run for days, so the files that change in the meantime don't come under review.
    */
   beginCommand(project: Project, command: string, chatId?: string): Promise<() => Promise<string>>;
+  /**
+   * Lets an agent's tool write a whole text anew. If an agent had made the text and the user has written in it since, their
+   * version is kept too.
+   */
+  writeAnew<T>(file: { chatId: string; filePath: string }, write: () => Promise<T>): Promise<T>;
   /**
    * `findOthers` is called before each command of a chat. Files for which the returned function returns true never count
    * as changed by that command.
@@ -297,6 +303,21 @@ export async function openMadeDocuments(
         const end = await beginCommand(project, command, chatId);
         return () => inOrder(project.folder, end);
       }),
+    async writeAnew({ chatId, filePath }, write) {
+      const stats = statSync(filePath, { throwIfNoEntry: false });
+      const isMade = [...states.values()].some((making) => making.path === filePath);
+      const isCorrected =
+        stats && isMade && OWN_DOCUMENT.test(filePath) && isOfUser(filePath, toState(stats));
+      if (!isCorrected || (!filePath.includes(MADE_HERE) && (await findRoot(filePath)))) return write();
+      const before = await readFile(filePath);
+      const result = await write();
+      const version = await keepVersion(filePath, before, stats.mtimeMs);
+      const folder = dirname(filePath);
+      const about = { name: basename(filePath), version: join(basename(folder), version) };
+      tellUser(hostText("versionKept", about), undefined, join(folder, version));
+      noteStates([[toState(statSync(filePath)), { chatId, path: filePath }]]);
+      return result;
+    },
     leaveOut: (given) => {
       findOthers = given;
     },

@@ -3,6 +3,7 @@ import type { Vault } from "../../settings/openVault";
 import type { Project } from "../../storage/knownProjects";
 import type { Threads } from "../../threads/threads";
 import type { Windows } from "../../windows/windows";
+import type { MadeDocuments } from "../commands/madeDocuments";
 import type { Agents } from "../tasks/agents";
 import type { Errands } from "../tasks/errands";
 import type { Notifications } from "../tasks/notifications";
@@ -40,6 +41,7 @@ export interface ToolServices extends BashServices {
   agents: Agents;
   errands: Errands;
   recentProjects(): Promise<Project[]>;
+  madeDocuments: Pick<MadeDocuments, "beginCommand" | "writeAnew">;
 }
 
 export const allTools = (services: ToolServices): Tool[] => {
@@ -48,7 +50,7 @@ export const allTools = (services: ToolServices): Tool[] => {
   return [
     read,
     createReadRange(read),
-    createWrite(fileChanges),
+    createWrite(fileChanges, services.madeDocuments),
     createEdit(fileChanges),
     createNotebookEdit(fileChanges),
     createBash(services),

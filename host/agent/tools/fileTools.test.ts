@@ -8,6 +8,7 @@ import { imageSize } from "image-size";
 import { afterAll, afterEach, beforeEach, expect, it } from "vitest";
 import type { ContentBlock } from "../../../contract";
 import { createThreads } from "../../threads/threads";
+import type { MadeDocuments } from "../commands/madeDocuments";
 import { createShells } from "../commands/shells";
 import { createChatPaths } from "../paths/chatPaths";
 import { type BashServices, createBash } from "./bash";
@@ -21,6 +22,7 @@ import { createRead } from "./read";
 import type { PreparedCall, Tool, ToolContext } from "./tool";
 import { createWrite } from "./write";
 
+const madeDocuments: Pick<MadeDocuments, "writeAnew"> = { writeAnew: (_file, write) => write() };
 let outside: string;
 let project: string;
 let context: ToolContext;
@@ -177,7 +179,10 @@ it("edits a file with its line ends, rights and links, and shows what changes", 
 });
 
 it("leaves a script that makes a document out of the review", async () => {
-  await use(createWrite(fileChanges), { file_path: ".vantre/artifacts/.temp/letter.py", content: "1" });
+  await use(createWrite(fileChanges, madeDocuments), {
+    file_path: ".vantre/artifacts/.temp/letter.py",
+    content: "1",
+  });
   expect(await get(".vantre/artifacts/.temp/letter.py")).toBe("1");
   expect(writes).toEqual([]);
 });
@@ -218,7 +223,7 @@ it.each([
 
 it("covers a script's run with the yes to its whole text, as long as it stays as it was", async () => {
   const script = ".vantre/artifacts/.temp/letter.py";
-  const write = createWrite(fileChanges);
+  const write = createWrite(fileChanges, madeDocuments);
   const bash = createBash({} as BashServices);
   const toRun = async (command = `python3 ${script}`) =>
     (await prepare(bash, { command, description: "Make it" })).consent;
@@ -246,7 +251,7 @@ it("covers a script's run with the yes to its whole text, as long as it stays as
 });
 
 it("rewrites a file with the byte-order mark and the line ends that the model doesn't see", async () => {
-  const write = createWrite(fileChanges);
+  const write = createWrite(fileChanges, madeDocuments);
   const cases = [
     ["\uFEFFone\r\ntwo\r\n", "1\n2\n", "\uFEFF1\r\n2\r\n"],
     ["one\r\ntwo\n", "1\n2\n", "1\n2\n"],
@@ -261,7 +266,7 @@ it("rewrites a file with the byte-order mark and the line ends that the model do
 });
 
 it("makes tables for the user so that Excel shows their umlauts, and leaves those of a program alone", async () => {
-  const write = createWrite(fileChanges);
+  const write = createWrite(fileChanges, madeDocuments);
   const edit = createEdit(fileChanges);
   const made = ".vantre/artifacts/marks.csv";
   for (const file_path of [made, "marks.csv"]) {
@@ -278,7 +283,7 @@ it("makes tables for the user so that Excel shows their umlauts, and leaves thos
 
 it("doesn't write plain text as a Word file, which no program could open", async () => {
   const call = { file_path: "letter.docx", content: "Dear all", ...about };
-  await expect(use(createWrite(fileChanges), call)).rejects.toThrow("Make it with a script");
+  await expect(use(createWrite(fileChanges, madeDocuments), call)).rejects.toThrow("Make it with a script");
 });
 
 it.each([
@@ -295,7 +300,7 @@ it.each([
 
 it("edits by the passage, whatever else has changed, and writes over no text that it doesn't know", async () => {
   const edit = createEdit(fileChanges);
-  const write = createWrite(fileChanges);
+  const write = createWrite(fileChanges, madeDocuments);
   const change = { file_path: "a.txt", old_string: "one", new_string: "two", ...about };
   await put("a.txt", "one");
   await use(read, { file_path: "a.txt" });
@@ -350,7 +355,7 @@ it("edits by the passage, whatever else has changed, and writes over no text tha
 it("names the present path of a file that the user has renamed, and makes no second one unwarned", async () => {
   await put("present.txt", "one");
   const former = { file_path: "former.txt", ...about };
-  const write = createWrite(fileChanges);
+  const write = createWrite(fileChanges, madeDocuments);
   for (const [tool, input] of [
     [read, { file_path: "former.txt" }],
     [createEdit(fileChanges), { ...former, old_string: "one", new_string: "two" }],
@@ -362,7 +367,7 @@ it("names the present path of a file that the user has renamed, and makes no sec
 });
 
 it("makes new files with their folders, and knows what lies outside the project", async () => {
-  const write = createWrite(fileChanges);
+  const write = createWrite(fileChanges, madeDocuments);
   const call = await prepare(write, { file_path: "new/deep/a.txt", content: "hi", ...about });
   expect(call.consent).toMatchObject({ action: "create", isExternal: false });
   expect(await call.run()).toEqual({ raw: "File successfully created: new/deep/a.txt" });
@@ -391,7 +396,9 @@ it("names every place outside the project that a call would reach", async () => 
   expect(await consent(read, { file_path: join(output, "1.txt") })).toBeUndefined();
 
   await symlink(join(outside, "not-there-yet"), join(project, "dangling"));
-  expect(await consent(createWrite(fileChanges), { file_path: "dangling", content: "" })).toMatchObject({
+  expect(
+    await consent(createWrite(fileChanges, madeDocuments), { file_path: "dangling", content: "" }),
+  ).toMatchObject({
     isExternal: true,
   });
 });
@@ -399,9 +406,9 @@ it("names every place outside the project that a call would reach", async () => 
 it("doesn't wait for a pipe", async () => {
   execFileSync("mkfifo", [join(project, "pipe")]);
   await expect(use(read, { file_path: "pipe" })).rejects.toThrow("not_a_file");
-  await expect(use(createWrite(fileChanges), { file_path: "pipe", content: "", ...about })).rejects.toThrow(
-    "not a file",
-  );
+  await expect(
+    use(createWrite(fileChanges, madeDocuments), { file_path: "pipe", content: "", ...about }),
+  ).rejects.toThrow("not a file");
 });
 
 it("changes one cell of a notebook and leaves the rest to the letter", async () => {

@@ -1,4 +1,6 @@
 import { CHANGED_MEANWHILE } from "../../../contract";
+import { ownerChat } from "../actor";
+import type { MadeDocuments } from "../commands/madeDocuments";
 import { prepareFileChange, type WriteKeeper, withReadingConsent } from "./fileChange";
 import { keepTextFormat, readTextFile } from "./fileText";
 import { type Tool, type ToolContext, ToolError } from "./tool";
@@ -6,7 +8,7 @@ import { type Tool, type ToolContext, ToolError } from "./tool";
 /** No program opens such a file if it holds plain text. */
 const NO_TEXT = /\.(docx|docm|odt|xlsx|xlsm|ods|pptx|odp|pdf)$/i;
 
-export function createWrite(fileChanges: WriteKeeper): Tool {
+export function createWrite(fileChanges: WriteKeeper, { writeAnew }: Pick<MadeDocuments, "writeAnew">): Tool {
   const warned = new Set<string>();
   /** Refuses a call that may be a mistake. If the chat's model repeats the call, it's allowed. */
   const warnOnce = ({ chatId }: ToolContext, text: string) => {
@@ -56,10 +58,11 @@ export function createWrite(fileChanges: WriteKeeper): Tool {
           context,
           fileChanges,
         );
-        if (before !== null)
-          for (const info of [call.consent, call.change])
-            if (info?.type === "file_editing") info.action = "overwrite";
-        return call;
+        if (before === null) return call;
+        for (const info of [call.consent, call.change])
+          if (info?.type === "file_editing") info.action = "overwrite";
+        const file = { chatId: ownerChat(context), filePath: path };
+        return { ...call, run: (isApproved) => writeAnew(file, async () => call.run(isApproved)) };
       });
     },
   };
