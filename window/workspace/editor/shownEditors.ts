@@ -5,6 +5,7 @@ import { type PlaceInText, setPendingReveal, takePendingReveal } from "../../fil
 import { isUserWriting } from "../../kit";
 import { movePlace } from "./editorPlaces";
 
+const HAS_WORD = /[\p{L}\p{N}]/u;
 /** How long the window may look for the changes between two texts. */
 const PATIENCE_MS = 20;
 
@@ -89,7 +90,11 @@ export function holdView(
     const after = model.getLinesContent();
     const changes = changesBetween(before, after, PATIENCE_MS);
     return ({ lineNumber, column }: IPosition): IPosition => {
-      const line = lineAfter(lineNumber, changes);
+      // The line may have been moved, for example because a table was sorted.
+      const moved = after.indexOf(before[lineNumber - 1]) + 1;
+      const isMoved = HAS_WORD.test(before[lineNumber - 1] ?? "") && moved > 0;
+      const there = lineAfter(lineNumber, changes);
+      const line = isMoved && after[there - 1] !== before[lineNumber - 1] ? moved : there;
       return {
         lineNumber: line,
         column: columnAfter(column, before[lineNumber - 1] ?? "", after[line - 1] ?? ""),

@@ -23,6 +23,17 @@ it("keeps the user's whole function if others have changed it right beside the u
   );
 });
 
+it("loses and doubles no line if others have sorted the lines among which the user has written", () => {
+  const rows = (...names: string[]) => names.map((name) => `${name};yes\n`).join("");
+  const from = rows("Vogt", "Haas", "Brandt", "Engel", "Abel", "Zorn", "Berger", "Groß");
+  const to = rows("Abel", "Berger", "Brandt", "Engel", "Groß", "Haas", "Vogt", "Zorn");
+  const own = from.replace("Engel;yes", "Engel;yes, new address");
+  const model = { getValue: () => own } as never;
+  expect(mergedText(model, { from, to })).toBeNull();
+  expect(mergedText(model, { from, to }, "user")).toBe(own);
+  expect(mergedText(model, { from, to }, "others")).toBe(to);
+});
+
 it("asks if one side has deleted the lines among which the other has written", () => {
   const model = { getValue: () => "a\nb\nmine\nc\nd\n" } as never;
   expect(mergedText(model, { from: "a\nb\nc\nd\n", to: "a\nd\n" })).toBeNull();
