@@ -19,6 +19,7 @@ import {
   hasLostBytes,
   holdsText,
   inFormOf,
+  isLargeText,
   isTooLargeToMerge,
   mergedText,
   normalized,
@@ -357,10 +358,10 @@ export class OpenFile {
     this.base = disk;
     if (!holdsText(model, text)) {
       this.isReplacing = true;
-      holdView(this, model, () => {
-        if (isByOthers) takeOthersChange(model, change, text);
-        else replaceText(model, text);
-      });
+      const replace = () => (isByOthers ? takeOthersChange(model, change, text) : replaceText(model, text));
+      // To find the caret's place in a large text, such as a growing log, would hold up the window.
+      if (isLargeText(model)) replace();
+      else holdView(this, model, replace);
       this.isReplacing = false;
       this.noteTyping();
     }
