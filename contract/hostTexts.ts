@@ -32,6 +32,8 @@ export const HOST_TEXTS = {
     "The chat “{{title}}” was changed by another program, such as a second Vantre, while it was open here. What that had written is kept in {{path}}.",
   fileChanged: "{{name}} has changed meanwhile.",
   showFile: "Show",
+  thrownAway:
+    "{{files}}: the agent's command has thrown away what you had changed there and not committed. The review can bring it back until your next commit.",
   versionKept: "{{name}} was changed or deleted. Your version from before is kept as {{version}}.",
   versionsKept:
     "{{number}} files were changed or deleted. Your versions from before are kept beside them, in folders called “{{folder}}”.",

@@ -146,6 +146,13 @@ it("gives back what the user hadn't committed when a command throws it away and 
   expect(sh("tail -n 1 src/b.js; git status --porcelain")).toBe("mine\n M src/b.js");
 });
 
+it("tells when a command throws away what the user hadn't committed, and not only the chat's own changes", async () => {
+  sh("git init -q; save One; echo mine >> src/b.js");
+  await run("echo 2 >> src/a.js; echo 2 >> src/b.js");
+  expect(await run("git checkout -q src/a.js")).toBe("");
+  expect(await run("git checkout -q src/b.js")).toContain('written in "src/b.js" and not committed');
+});
+
 it("leaves what the user has put away to them when a command brings it back", async () => {
   sh("git init -q; save One; echo mine > src/b.js; git stash -q");
   await run("git stash pop -q");

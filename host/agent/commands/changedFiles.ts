@@ -37,6 +37,8 @@ export interface ChangedFile {
   mode?: number;
   /** whether the command itself has made the change, as far as is known */
   isItsWork: boolean;
+  /** set if the file had changes that weren't committed, and is now as in the latest commit */
+  isAsCommitted: boolean;
   /** what a document has held in between. The user can have saved it in an office program, and the command then wrote over it. */
   between: ReadFile[];
 }
@@ -323,6 +325,10 @@ export function createChangedFiles(threads: Threads) {
           before,
           mode: was?.mode ?? file?.mode,
           isItsWork: source === "command" || discarded.has(filePath),
+          isAsCommitted:
+            is !== undefined &&
+            listed.workTree?.changed.has(filePath) === true &&
+            workTree?.changed.has(filePath) === false,
           between: (saves.get(filePath) ?? []).filter(({ state }) => state !== (is && toState(is))),
         };
       });

@@ -7,6 +7,7 @@ import { isOpenElsewhere, MADE_HERE, OFFICE_DOCUMENT, OWN_DOCUMENT } from "../..
 import { followLinks, isInside } from "../../disk/followLinks";
 import { EARLIER_VERSIONS, keepVersion, versionsOf } from "../../disk/keepVersion";
 import type { FileChanges } from "../../fileChanges/fileChanges";
+import { listChanges } from "../../fileChanges/listChanges";
 import type { ReviewedChat } from "../../fileChanges/reviewedChat";
 import { findRoot } from "../../fileChanges/takeUpCommits";
 import { createSaver } from "../../storage/createSaver";
@@ -81,6 +82,10 @@ async function findDocuments(files: readonly ChangedFile[]): Promise<Set<Changed
 /** Lists the files in which somebody else has changed the chat's own lines since it last wrote them. */
 const listRewritten = async ({ snapshots }: ReviewedChat) =>
   snapshots.rows.flatMap(({ own, othersLines, filePath }) => (own && othersLines ? filePath : []));
+
+/** Lists the files that are under review and differ from what they were before the chat. */
+const listDifferent = async (chat: ReviewedChat) =>
+  (await listChanges(chat)).entries.flatMap(({ completed, filePath }) => (completed ? [] : filePath));
 
 export async function openMadeDocuments(
   dataDir: string,
@@ -275,10 +280,19 @@ export async function openMadeDocuments(
         await fileChanges
           .noteCommandWrites(chatId, noted, findMoved(), source)
           .catch((error: Error) => tellUser(error.message));
+      // What is still different after a command such as `git checkout FILE` had been there before the chat.
+      const cleaned = chatId ? files.filter((file) => file.isAsCommitted && file.isItsWork) : [];
+      const stillDiffer =
+        chatId && cleaned.length ? await fileChanges.review(chatId, listDifferent).catch(() => []) : [];
+      const thrownAway = cleaned.flatMap(({ filePath }) => (stillDiffer.includes(filePath) ? filePath : []));
+      if (thrownAway.length > 0)
+        tellUser(hostText("thrownAway", { files: thrownAway.map((path) => basename(path)).join(", ") }));
       const nameOf = (path: string) => (isInside(path, folder) ? relative(folder, path) : path);
       const list = (paths: string[]) =>
         paths.map((path) => JSON.stringify(nameOf(path).replaceAll(sep, "/"))).join(", ");
       return [
+        thrownAway.length > 0 &&
+          `[This command has also thrown away what the user had written in ${list(thrownAway)} and not committed. Write that anew if you know it. Otherwise tell the user that the review can bring it back until their next commit.]`,
         kept.length > 0 &&
           `[The user had written or corrected what this command has changed. The version from before is kept as ${list(kept)}. If the new one lacks anything of theirs, take it over from there. Scripts that read subfolders must skip "Earlier versions".]`,
         ofChats.length > 0 &&
