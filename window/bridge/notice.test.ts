@@ -20,6 +20,7 @@ test("one press takes away all that the host had to say", async () => {
   const show = vi.fn();
   Object.assign(window, { hostAPI: { revealItemInFolder: show } });
   await tell({ text: "Your version is kept.", file: "/letter.docx" });
+  await tell({ text: "Another one." });
   press("Show");
   expect(show).toHaveBeenCalledWith("/letter.docx");
 });

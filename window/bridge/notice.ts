@@ -47,22 +47,24 @@ export function showNotice({ text, actions }: Notice): () => void {
   return () => notice.remove();
 }
 
-/** Shows all messages of the host in a single notice, which one click removes. "Show" leads to the newest one's file. */
+/** Shows all messages of the host in a single notice, which one click removes. "Show" leads to the newest file of which they tell. */
 export function createHostNotices(): (notice: HostNotice) => Promise<void> {
-  const said = new Map<string, string>();
+  const said = new Map<string, { words: string; file?: string }>();
   let remove = () => {};
   return async ({ text, about = text, file }) => {
     const [words, show] = await Promise.all([text, hostText("showFile")].map(translate));
     remove();
     said.delete(about);
-    if (text) said.set(about, words);
+    if (text) said.set(about, { words, file });
     if (said.size === 0) return;
     const close = () => {
       said.clear();
       remove();
     };
     const actions = [{ label: "OK", run: close }];
-    if (file) actions.unshift({ label: show, run: () => void window.hostAPI.revealItemInFolder(file) });
-    remove = showNotice({ text: [...said.values()].join("\n\n"), actions });
+    const messages = [...said.values()];
+    const path = messages.findLast((message) => message.file)?.file;
+    if (path) actions.unshift({ label: show, run: () => void window.hostAPI.revealItemInFolder(path) });
+    remove = showNotice({ text: messages.map((message) => message.words).join("\n\n"), actions });
   };
 }
