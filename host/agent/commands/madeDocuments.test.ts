@@ -244,6 +244,12 @@ it("keeps what the user has written in an agent's text when a tool writes it ane
   await write("August");
   expect(Object.values(await readVersions())).toEqual(["June\nMrs Roth pays later"]);
   expect(tellUser).toHaveBeenCalledOnce();
+
+  // The text came here with a chat that was moved.
+  await put("Plan.md", "Songs\nbring chairs");
+  const filePath = join(documents, "Plan.md");
+  await made.writeAnew({ chatId: CHAT, filePath }, () => writeWithTool("Plan.md", "Songs"));
+  expect(Object.values(await readVersions())).toContain("Songs\nbring chairs");
 });
 
 describe("documents that lie in the project's folder", () => {

@@ -319,10 +319,11 @@ export async function openMadeDocuments(
       }),
     async writeAnew({ chatId, filePath }, write) {
       const stats = statSync(filePath, { throwIfNoEntry: false });
-      const isMade = [...states.values()].some((making) => making.path === filePath);
+      const isHere = filePath.includes(MADE_HERE);
+      const isMade = isHere || [...states.values()].some((making) => making.path === filePath);
       const isCorrected =
         stats && isMade && OWN_DOCUMENT.test(filePath) && isOfUser(filePath, toState(stats));
-      if (!isCorrected || (!filePath.includes(MADE_HERE) && (await findRoot(filePath)))) return write();
+      if (!isCorrected || (!isHere && (await findRoot(filePath)))) return write();
       const before = await readFile(filePath);
       const result = await write();
       const version = await keepVersion(filePath, before, stats.mtimeMs);

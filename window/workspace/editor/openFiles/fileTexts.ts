@@ -70,6 +70,8 @@ export const isTooLargeToMerge = (model: editor.ITextModel): boolean =>
 
 /** A change by others goes below so many of the user's last steps. */
 const MOST_STEPS = 50;
+/** How long that may take. The first time in a window, it takes several times as long as later. */
+const STEPS_PATIENCE_MS = 50;
 
 /** If the user keeps their text, they also keep it where others have changed something so close to it. */
 const NEAR_LINES = 2;
@@ -166,7 +168,7 @@ export function takeOthersChange(model: editor.ITextModel, change: TextChange, m
   const isOthersStep = () => versions.has(model.getAlternativeVersionId());
   /** the text after each of the user's steps, with the change */
   let texts = [merged];
-  const end = performance.now() + PATIENCE_MS;
+  const end = performance.now() + STEPS_PATIENCE_MS;
   for (let steps = 1; steps <= MOST_STEPS && model.canUndo() && !isOthersStep(); steps++) {
     void model.undo();
     const text = merge(model.getValue(LF), change);
