@@ -60,7 +60,7 @@ function moveUp(change: Change, common: string[], least: number): void {
 const isSame = (own: Change, other: Change): boolean =>
   own.from === other.from && own.to === other.to && own.lines.join("") === other.lines.join("");
 
-const HAS_WORD = /[\p{L}\p{N}]/u;
+export const HAS_WORD = /[\p{L}\p{N}]/u;
 
 /** Whether one side only deletes lines, and the other only adds some between them. The added lines then stay. */
 const isAddedAmongDeleted = (deleted: Change, added: Change): boolean =>

@@ -1,5 +1,5 @@
 import { mkdir, readdir, writeFile } from "node:fs/promises";
-import { dirname, join, parse } from "node:path";
+import { basename, dirname, join, parse } from "node:path";
 
 /** The folder for these versions, which lies beside the files. Lists of the user's documents leave it out. */
 export const EARLIER_VERSIONS = "Earlier versions";
@@ -27,6 +27,13 @@ export async function keepVersion(
   });
   return version;
 }
+
+/** What a notice says of a kept version: the file's name, the version's place and its whole path. */
+export const describeVersion = (path: string, version: string) => ({
+  name: basename(path),
+  version: join(basename(dirname(path)), version),
+  path: join(dirname(path), version),
+});
 
 /** Returns the paths of the user's earlier versions that were kept of a file. */
 export async function versionsOf(path: string): Promise<string[]> {

@@ -1,7 +1,7 @@
 import { stat } from "node:fs/promises";
-import { basename, dirname, join } from "node:path";
+import { basename } from "node:path";
 import { hostText, type RevertedFile, type RevertResult } from "../../contract";
-import { keepVersion, versionsOf } from "../disk/keepVersion";
+import { describeVersion, keepVersion, versionsOf } from "../disk/keepVersion";
 import { inEncodingOf } from "../disk/writeFile";
 import { isAcceptedInPart, noteOutcome, readAccepted, readBaseline } from "./accepted";
 import { backwards, movedPath } from "./createRenames";
@@ -54,12 +54,10 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
       snapshots.read(row.snapshotId, "reverted"),
       stat(filePath),
     ]);
-    const kept = await keepVersion(filePath, version, mtimeMs);
+    const kept = describeVersion(filePath, await keepVersion(filePath, version, mtimeMs));
     if (row.othersVersion) {
-      const place = join(basename(dirname(filePath)), kept);
-      keptVersion = join(dirname(filePath), kept);
-      const text = hostText("takenBackWhole", { name: basename(filePath), version: place });
-      chat.tellUser(text, undefined, keptVersion);
+      keptVersion = kept.path;
+      chat.tellUser(hostText("takenBackWhole", kept), undefined, keptVersion);
     }
   }
   const reverted = { existed: current !== null, mode: current?.mode, at };

@@ -3,7 +3,7 @@ import type { Stats } from "node:fs";
 import { lstat, mkdir, readdir, readFile, readlink, realpath, rm, writeFile } from "node:fs/promises";
 import { basename, dirname, join, relative } from "node:path";
 import { hostText, type TestFiles } from "../../contract";
-import { keepVersion } from "../disk/keepVersion";
+import { describeVersion, keepVersion } from "../disk/keepVersion";
 import { isWrittenSince } from "../disk/ownWrites";
 import type { TellUser } from "../windows/tellUser";
 
@@ -51,10 +51,9 @@ export async function keepFolder(folder: string, tellUser: TellUser) {
     const bytes = await bytesOf(path, entry);
     if (!entry || !bytes?.length) return;
     // Inside the folder, it would run as a test too.
-    const above = dirname(root);
-    const version = await keepVersion(join(above, basename(path)), bytes, entry.mtimeMs);
-    const about = { name: basename(path), version: join(basename(above), version) };
-    if (TEST_SOURCE.test(path)) tellUser(hostText("testPutBack", about), path, join(above, version));
+    const place = join(dirname(root), basename(path));
+    const kept = describeVersion(place, await keepVersion(place, bytes, entry.mtimeMs));
+    if (TEST_SOURCE.test(path)) tellUser(hostText("testPutBack", kept), path, kept.path);
   }
 
   return async () => {

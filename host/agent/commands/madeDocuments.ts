@@ -5,7 +5,7 @@ import { hostText } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
 import { isOpenElsewhere, MADE_HERE, OFFICE_DOCUMENT, OWN_DOCUMENT } from "../../disk/documents";
 import { followLinks, isInside } from "../../disk/followLinks";
-import { EARLIER_VERSIONS, keepVersion, versionsOf } from "../../disk/keepVersion";
+import { describeVersion, EARLIER_VERSIONS, keepVersion, versionsOf } from "../../disk/keepVersion";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { listChanges } from "../../fileChanges/listChanges";
 import type { ReviewedChat } from "../../fileChanges/reviewedChat";
@@ -172,11 +172,11 @@ export async function openMadeDocuments(
     running.add(noteSoFar);
 
     /** What the user is told of: documents of theirs that the command has changed, and the versions from before. */
-    const notices: { name: string; version: string; path: string }[] = [];
+    const notices: ReturnType<typeof describeVersion>[] = [];
     function noteVersion(filePath: string, version: string): string {
-      const [folder, path] = [dirname(filePath), join(dirname(filePath), version)];
-      notices.push({ name: basename(filePath), version: join(basename(folder), version), path });
-      return path;
+      const notice = describeVersion(filePath, version);
+      notices.push(notice);
+      return notice.path;
     }
     /** Keeps what the user or another chat has written. Returns the version's path if there is anything to keep. */
     async function keepOthers({ filePath, was, before }: ChangedFile, mayBeSaved: boolean) {
@@ -326,10 +326,8 @@ export async function openMadeDocuments(
       if (!isCorrected || (!isHere && (await findRoot(filePath)))) return write();
       const before = await readFile(filePath);
       const result = await write();
-      const version = await keepVersion(filePath, before, stats.mtimeMs);
-      const folder = dirname(filePath);
-      const about = { name: basename(filePath), version: join(basename(folder), version) };
-      tellUser(hostText("versionKept", about), undefined, join(folder, version));
+      const kept = describeVersion(filePath, await keepVersion(filePath, before, stats.mtimeMs));
+      tellUser(hostText("versionKept", kept), undefined, kept.path);
       noteStates([[toState(statSync(filePath)), { chatId, path: filePath }]]);
       return result;
     },

@@ -1,13 +1,10 @@
 import { diffChars } from "diff";
 import type { editor, IPosition } from "monaco-editor";
-import { changesBetween } from "../../../contract/withOthersChanges";
+import { changesBetween, HAS_WORD } from "../../../contract/withOthersChanges";
 import { type PlaceInText, setPendingReveal, takePendingReveal } from "../../files";
 import { isUserWriting } from "../../kit";
 import { movePlace } from "./editorPlaces";
-
-const HAS_WORD = /[\p{L}\p{N}]/u;
-/** How long the window may look for the changes between two texts. */
-const PATIENCE_MS = 20;
+import { PATIENCE_MS } from "./openFiles/fileTexts";
 
 interface ShownFile {
   /** changes when the file is renamed */

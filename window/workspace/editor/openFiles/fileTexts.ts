@@ -1,7 +1,7 @@
 import { diffArrays } from "diff";
 import type { editor, Selection } from "monaco-editor";
 import { linesOf } from "../../../../contract/diffTexts";
-import { changesBetween, withOthersChanges } from "../../../../contract/withOthersChanges";
+import { changesBetween, HAS_WORD, withOthersChanges } from "../../../../contract/withOthersChanges";
 import { getHostErrorMessage } from "../../../core";
 import { isBinaryOrMediaFile } from "../../../files";
 import { i18n } from "../../../i18n";
@@ -61,7 +61,7 @@ export function piecesOf(model: editor.ITextModel, base: string): Iterable<strin
 }
 
 /** How long the window may look for the changes between two texts. */
-const PATIENCE_MS = 20;
+export const PATIENCE_MS = 20;
 /** Merging a larger text would hold up the window. */
 const MOST_MERGED_CHARACTERS = 500_000;
 
@@ -78,8 +78,6 @@ const NEAR_LINES = 2;
 
 /** Whose text stays in the lines that both the user and others have changed. */
 export type Winner = "user" | "others";
-
-const HAS_WORD = /[\p{L}\p{N}]/u;
 
 /** In prose, a paragraph is one long line. So each sentence gets a line of its own to merge texts. */
 const SENTENCE_END = /\S[.!?] |。/g;
@@ -117,7 +115,7 @@ function merge(text: string, { from, to }: TextChange, winner?: Winner): string 
           patienceMs: PATIENCE_MS,
           keepsAdded: winner === "others",
         });
-  // Then the chosen text counts as a whole.
+  // Rather than lose lines, the chosen text counts as a whole.
   if (merged !== null && winner && isTorn(merged, [own, common, others]))
     return winner === "user" ? text : to;
   return merged?.replaceAll(SENTENCE_BREAK, "") ?? null;
