@@ -101,6 +101,24 @@ function joinNear(changes: Change[], common: string[], most: number): Change[] {
   return joined;
 }
 
+/**
+ * Whether lines are lost or doubled in the merged text. This happens if one side has put lines in another order, and the other
+ * has changed some of them.
+ */
+function isTorn(merged: string[], [common, wanted, current]: string[][], changes: Change[]): boolean {
+  const touched = changes.flatMap(({ from, to, lines }) => [...lines, ...common.slice(from, to)]);
+  const counts = new Map(touched.filter((line) => HAS_WORD.test(line)).map((line) => [line, [0, 0, 0, 0]]));
+  for (const [index, lines] of [merged, common, wanted, current].entries())
+    for (const line of lines) {
+      const count = counts.get(line);
+      if (count) count[index]++;
+    }
+  return [...counts.values()].some(([found, before, own, others]) => {
+    const expected = own + others - before;
+    return found < Math.min(own, others, expected) || found > Math.max(others, expected);
+  });
+}
+
 interface Options {
   patienceMs?: number;
   /** Lines stay that one side has added among those that the other has deleted. */
@@ -112,7 +130,7 @@ interface Options {
 /**
  * Returns the text `wanted`, which replaces `written`, with the changes that others have made since. Where both change
  * the same lines, or others have added some of the lines already, their text stays if `othersWin` is true; otherwise
- * the result is null.
+ * the result is null. It's also null if lines would be lost or doubled.
  */
 export function withOthersChanges(
   wanted: string,
@@ -139,7 +157,9 @@ export function withOthersChanges(
     for (const line of lines) merged.push(line);
     place = Math.max(place, to);
   }
-  const text = merged.join("") + common.slice(place).join("");
+  for (; place < common.length; place++) merged.push(common[place]);
+  if (missing.length > 0 && isTorn(merged, [common, ...sides], [...missing, ...others])) return null;
+  const text = merged.join("");
   const isSurplus = text.endsWith(lineBreak) && !endsWithBreak(written, [wanted, current]);
   return isSurplus ? text.slice(0, -lineBreak.length) : text;
 }

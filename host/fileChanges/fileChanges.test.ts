@@ -517,6 +517,19 @@ it.each([
   },
 );
 
+it.each([
+  ["", "Abel\nBrandt\nEngel\nHaas\nVogt, Bonn\n", true],
+  [", and written in", "Abel\nBrandt\nEngel\nHaas, mine\nVogt, Bonn\n", false],
+])("doubles and loses no line of a list that the user has sorted%s", async (_, users, isReverted) => {
+  const before = "Vogt\nHaas\nBrandt\nEngel\nAbel\n";
+  await writeFile(at("a.txt"), before);
+  await chatWrites("a.txt", before.replace("Vogt", "Vogt, Bonn"));
+  await writeFile(at("a.txt"), users);
+  await list();
+  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([{ reverted: isReverted }]);
+  expect(await readFile(at("a.txt"), "utf8")).toBe(isReverted ? before : users);
+});
+
 it("brings back a new file of the chat that its command has deleted, if the user has written in it", async () => {
   const texts = { "draft.ts": "A\nB\n", "ours.ts": "A\nmine\nB\n", "ours.bin": "A, mine\0" };
   for (const [name, text] of Object.entries(texts)) {

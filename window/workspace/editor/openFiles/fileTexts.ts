@@ -1,7 +1,7 @@
 import { diffArrays } from "diff";
 import type { editor, Selection } from "monaco-editor";
 import { linesOf } from "../../../../contract/diffTexts";
-import { changesBetween, HAS_WORD, withOthersChanges } from "../../../../contract/withOthersChanges";
+import { changesBetween, withOthersChanges } from "../../../../contract/withOthersChanges";
 import { getHostErrorMessage } from "../../../core";
 import { isBinaryOrMediaFile } from "../../../files";
 import { i18n } from "../../../i18n";
@@ -84,24 +84,6 @@ const SENTENCE_END = /\S[.!?] |。/g;
 const SENTENCE_BREAK = "\uE000\n";
 const inSentences = (text: string): string => text.replace(SENTENCE_END, `$&${SENTENCE_BREAK}`);
 
-/**
- * Whether lines are missing or doubled that both texts have. This happens if others have put lines in another order, and only
- * a part of that was merged.
- */
-function isTorn(merged: string, [own, common, others]: string[]): boolean {
-  const [inMerged, inOwn, inCommon, inOthers] = [merged, own, common, others].map((text) => {
-    const counts = new Map<string, number>();
-    for (const line of linesOf(text)) counts.set(line, (counts.get(line) ?? 0) + 1);
-    return (line: string) => counts.get(line) ?? 0;
-  });
-  const isWrong = (line: string) => {
-    if (!HAS_WORD.test(line) || !inOwn(line) || !inOthers(line)) return false;
-    const most = Math.max(inOwn(line), inOthers(line), inOwn(line) + inOthers(line) - inCommon(line));
-    return !inMerged(line) || inMerged(line) > most;
-  };
-  return linesOf(own).some(isWrong);
-}
-
 /** Returns the text with the change, or null if both sides have changed the same sentences or lines and nobody wins. */
 function merge(text: string, { from, to }: TextChange, winner?: Winner): string | null {
   if (text === from) return to;
@@ -115,10 +97,9 @@ function merge(text: string, { from, to }: TextChange, winner?: Winner): string 
           patienceMs: PATIENCE_MS,
           keepsAdded: winner === "others",
         });
+  if (merged !== null) return merged.replaceAll(SENTENCE_BREAK, "");
   // Rather than lose lines, the chosen text counts as a whole.
-  if (merged !== null && winner && isTorn(merged, [own, common, others]))
-    return winner === "user" ? text : to;
-  return merged?.replaceAll(SENTENCE_BREAK, "") ?? null;
+  return winner ? { user: text, others: to }[winner] : null;
 }
 
 /** Returns the editor's text with what others have changed in the file. */
