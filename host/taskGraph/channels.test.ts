@@ -111,19 +111,23 @@ async function openPlan() {
   return { project, fileChanges, madeDocuments, requests, page, skip };
 }
 
-it("leaves alone what another task's tests write and delete in their folder, when a task is skipped", async () => {
-  const { project, madeDocuments, requests, page, skip } = await openPlan();
+it("takes what a task's tests write and delete in their folder for no other chat's work", async () => {
+  const { project, fileChanges, madeDocuments, requests, page, skip } = await openPlan();
   for (const taskId of ["a", "b"])
     await mkdir(join(project, "tests/dag-runs/run", taskId), { recursive: true });
   const testsOfA = join(project, "tests/dag-runs/run/a");
   await writeFile(join(testsOfA, "temporary"), "1");
 
-  const ended = await madeDocuments.beginCommand({ id: "project", folder: project }, "make", "b");
+  const begin = (chatId: string) =>
+    madeDocuments.beginCommand({ id: "project", folder: project }, "make", chatId);
+  const [ended, endedBesidePlan] = [await begin("b"), await begin("chat beside the plan")];
   for (const name of ["page", "tests/dag-runs/run/b/test.js", "tests/dag-runs/run/a/report"])
     await writeFile(join(project, name), "1");
   await rm(join(testsOfA, "temporary"));
   for (const childSessionId of ["a", "b"]) await requests["dag:unregister-child"](page, { childSessionId });
   await ended();
+  await endedBesidePlan();
+  expect((await fileChanges.review("chat beside the plan", listChanges)).entries).toEqual([]);
   await skip("b");
   expect(await readdir(testsOfA)).toEqual(["report"]);
   expect(await readdir(project)).toEqual([".vantre", "tests"]);

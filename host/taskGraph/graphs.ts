@@ -84,15 +84,16 @@ export class Graphs {
   }
 
   /**
-   * Returns a function that tells whether a file belongs to the tests of other tasks than this child chat's. Their test
-   * runs write and delete files there while the child's commands run. The folders are known by their names, since an
-   * agent runs tests before it has reported where they are.
+   * Returns a function that tells whether a file belongs to the tests of other tasks than this chat's. While agents work
+   * on these tasks, test runs write and delete files there. The folders are known by their names, since an agent runs
+   * tests before it has reported where they are.
    */
   othersTests(chatId?: string): (path: string) => boolean {
     const taskId = this.child(chatId)?.taskId;
+    const isAnyAtWork = this.children.size > 0;
     return (path) => {
       const parts = path.replaceAll("\\", "/").split(`/${TEST_RUNS}`);
-      return taskId !== undefined && parts.length > 1 && !`/${parts[1]}`.includes(`/${taskId}/`);
+      return isAnyAtWork && parts.length > 1 && !`/${parts[1]}`.includes(`/${taskId}/`);
     };
   }
 
