@@ -38,6 +38,12 @@ export interface BashServices {
 
 /** Matches the start of a command that runs a script which could change files, such as `npm run format`. */
 const RUNS_SCRIPT = /\brun (?!(build|check|lint|test[\w:-]*|typecheck)$)/;
+/**
+ * Matches builds and tests that the user can't allow by their first words, since such programs can do much else. A `cd`
+ * often comes before them.
+ */
+const BUILDS =
+  /^(cd|dotnet (build|test)|(npx )?playwright test|\S*(gradlew?|mvnw?) (-\S+ |clean )*[\w:]*(build|check|compile|install|package|test|verify)\w*)( |$)/;
 /** Matches options with which a check or test also writes files, such as `--fix` and `npm test -- -u`. */
 const MENDS = /\s(--fix|--write|-\S*update)|\btest\b.*\s-u\b/;
 
@@ -46,7 +52,8 @@ const MENDS = /\s(--fix|--write|-\S*update)|\btest\b.*\s-u\b/;
  * user's work.
  */
 const changesNothing = (command: string, programs: readonly AllowableProgram[]): boolean =>
-  programs.some(({ length }) => length > 0) &&
+  programs.length > 0 &&
+  programs.every(({ words, length }) => length > 0 || BUILDS.test(words.join(" "))) &&
   !programs.some(({ words, length }) => RUNS_SCRIPT.test(words.slice(0, length).join(" "))) &&
   !MENDS.test(command) &&
   !command.includes("artifacts");

@@ -192,6 +192,8 @@ it.each([
   ["echo one > letter.txt", ["begin", "end"]],
   ["npm run build-letters --version", ["begin", "end"]],
   ["npm test --version -- -u", ["begin", "end"]],
+  ["cd . && ./gradlew -q clean :app:test 2>&1 | tail -1", []],
+  ["./gradlew test; ./gradlew format | tail -1", ["begin", "end"]],
   ["touch activate && source ./activate && npm run build --version", []],
   ["mkdir -p .vantre/artifacts && cd .vantre/artifacts && ls", ["begin", "end"]],
 ])(
