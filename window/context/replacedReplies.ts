@@ -34,19 +34,21 @@ export function filesOfReplacedReplies(
   );
 }
 
-const remind = (paths: readonly string[], describe: (names: string) => string): string =>
-  paths.length
-    ? [
-        "<system-reminder>",
-        describe(paths.map((path) => `\`${path}\``).join(", ")),
-        "</system-reminder>",
-      ].join("\n")
-    : "";
+/** Whether commands ran for these messages, or agents that could run some. No reply lists the files that these wrote. */
+const haveRunCommands = (messages: readonly ChatMessage[]): boolean =>
+  messages
+    .flatMap((message) => (isAssistantMessage(message) ? callsOfReply(message.messageData) : []))
+    .some(({ toolName }) => isBashTool(toolName) || toolName === "SpawnAgent");
+
+const quoted = (paths: readonly string[]): string[] => paths.map((path) => `\`${path}\``);
+
+const remind = (files: readonly string[], describe: (files: string) => string): string =>
+  files.length ? ["<system-reminder>", describe(files.join(", ")), "</system-reminder>"].join("\n") : "";
 
 /** Tells the model which files the replaced replies wrote, since it doesn't see those replies. */
 export const describeReplacedReplies = (paths: readonly string[]): string =>
   remind(
-    paths,
+    quoted(paths),
     (names) =>
       `An earlier reply to this message was replaced, so you don't see it. It wrote to these files: ${names}. What the user hasn't taken back is still there: read them first, and don't do again what is done already.`,
   );
@@ -54,20 +56,16 @@ export const describeReplacedReplies = (paths: readonly string[]): string =>
 /** Tells the model where the user's own changes are that were taken back with those of a replaced reply. */
 export const describeKeptVersions = (paths: readonly string[]): string =>
   remind(
-    paths,
+    quoted(paths),
     (names) =>
       `The user had changed documents after the replaced reply. These were taken back whole, so they may lack what the user had written. It's in the versions from before: ${names}. Take over from there what is the user's, and not what the replaced reply did.`,
   );
 
 /** Tells the model if the replaced replies have run commands, or had agents that could. */
-export function describeReplacedCommands(chatId: string, messageId: string): string {
-  const ranCommands = messagesFrom(chatId, messageId)
-    .flatMap((message) => (isAssistantMessage(message) ? callsOfReply(message.messageData) : []))
-    .some(({ toolName }) => isBashTool(toolName) || toolName === "SpawnAgent");
-  return ranCommands
+export const describeReplacedCommands = (chatId: string, messageId: string): string =>
+  haveRunCommands(messagesFrom(chatId, messageId))
     ? "<system-reminder>\nWhat else the commands of a replaced reply have done, such as installing packages, still counts. Files that they have deleted may be missing.\n</system-reminder>"
     : "";
-}
 
 const timeOf = ({ timestamp }: ChatMessage): number => new Date(timestamp).getTime();
 
@@ -89,8 +87,11 @@ export function describeSwitchedReplies(
     .find(({ children_id }, place) =>
       children_id.some((id) => id !== shown[place + 1].id && messagesFrom(chatId, id).some(isNewer)),
     );
+  const messages = fork ? messagesFrom(chatId, fork.id) : [];
+  const files = quoted(pathsIn(messages, projectRoot));
+  if (haveRunCommands(messages)) files.push("all that commands or agents have written to, also yours");
   return remind(
-    fork ? pathsIn(messagesFrom(chatId, fork.id), projectRoot) : [],
+    files,
     (names) =>
       `The user has come back to your last reply from another one, which you don't see. Meanwhile these files may have changed: ${names}. Read them again before you rely on them.`,
   );

@@ -231,6 +231,18 @@ describe("a turn", () => {
     expect(texts).toEqual(["Do it", "One.", "More"]);
   });
 
+  it("warns the model of what commands have changed when the user has come back to an earlier reply", async () => {
+    const requests = playModel(chat.transport, [...called("sed"), "One."], ["Two."], ["Three."], ["Four."]);
+    await send();
+    const [question, answer] = branch();
+    await send({ parentUserMessageId: question.id });
+    chat.transport.answer("chat:build-active-branch-path", () => [question.id, answer.id]);
+    await chatStore.getState().navigateToBranch(chat.chatId, question.id, answer.id);
+    for (const userText of ["More", "And more"]) await send({ userText });
+    expect(lastWords(requests[2])).toMatch(/may have changed: all that commands [^\n]*\n.*\n\nMore$/);
+    expect(lastWords(requests[3])).toBe("And more");
+  });
+
   it("answers an edited message anew with the text and files of the shown version", async () => {
     const notes = (textContent: string) => [
       { name: "notes.txt", fileType: "text/plain", fileSize: 3, textContent },
