@@ -1,5 +1,5 @@
 import { readFileSync } from "node:fs";
-import { readdir, readFile } from "node:fs/promises";
+import { readdir } from "node:fs/promises";
 import { setTimeout as sleep } from "node:timers/promises";
 
 const POLITE_MS = 1000;
@@ -28,25 +28,36 @@ async function findProcesses({ group, shell }: CommandProcesses): Promise<number
   // started no others. If there is just one newer process, the shell has started it to wait for the next
   // command. In both cases, nothing is left of this command.
   if (!hasGroup && (newest === group || newest === group + 1)) return [];
-  const found = await Promise.all(
-    (await processesBetween(group, newest)).map(async (id) => {
-      const stat = await readFile(`/proc/${id}/stat`, "latin1").catch(() => "");
-      const [state, ...ids] = stat.slice(stat.lastIndexOf(")") + 2).split(" ", 4);
-      const [parent, itsGroup, session] = ids.map(Number);
-      // A child of the shell that isn't in the group doesn't count: it waits for the next command.
-      const isOwn = itsGroup === group || (session === shell && parent !== shell && id !== shell);
-      // An ended process stays listed until its parent has read its exit code, which can take seconds.
-      return isOwn && state !== "Z" && state !== "X" ? [id] : [];
-    }),
-  );
-  return found.flat();
+  return (await processesBetween(group, newest)).filter((id) => {
+    const stat = readStat(id);
+    const [state, ...ids] = stat.slice(stat.lastIndexOf(")") + 2).split(" ", 4);
+    const [parent, itsGroup, session] = ids.map(Number);
+    // A child of the shell that isn't in the group doesn't count: it waits for the next command.
+    const isOwn = itsGroup === group || (session === shell && parent !== shell && id !== shell);
+    // An ended process stays listed until its parent has read its exit code, which can take seconds.
+    return isOwn && state !== "Z" && state !== "X";
+  });
+}
+
+/** Returns "" if the process has ended. Reading it at once takes a small part of the time that a promise would. */
+function readStat(id: number): string {
+  try {
+    return readFileSync(`/proc/${id}/stat`, "latin1");
+  } catch {
+    return "";
+  }
 }
 
 /** The id of the process that was started last, which is the last field of `loadavg`. */
 const newestProcess = (): number => Number(readFileSync("/proc/loadavg", "utf8").trim().split(" ").at(-1));
 
-/** The processes with ids from `oldest` to `newest`. After the highest id, the system starts again with low ones. */
+/** With more ids, it's quicker to list the processes that still run. */
+const MOST_TRIED = 100;
+
+/** The ids of processes from `oldest` to `newest`. After the highest id, the system starts again with low ones. */
 async function processesBetween(oldest: number, newest: number): Promise<number[]> {
+  const count = newest - oldest + 1;
+  if (count > 0 && count <= MOST_TRIED) return Array.from({ length: count }, (_, index) => oldest + index);
   const ids = (await readdir("/proc")).map(Number);
   return ids.filter((id) => (newest >= oldest ? id >= oldest && id <= newest : id >= oldest || id <= newest));
 }
