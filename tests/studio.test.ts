@@ -201,34 +201,19 @@ describe("the studio in the window", () => {
     expect(await rows.allInnerTexts()).toEqual(["Plan", "What do I plant?"]);
   });
 
-  it("asks before a document with unsaved text is closed, and saves it when the user pauses", async () => {
+  it("saves a document when it's closed, and when the user pauses", async () => {
     await page.getByTestId("studio-header-project").click();
     await button("beds.txt").click();
     await page.locator(".monaco-editor .view-line", { hasText: "north" }).click();
     await page.keyboard.press("End");
     await page.keyboard.type(" and south");
     await page.keyboard.press("Control+w");
-    await page.getByText("Would you like to save them before closing?").waitFor();
-    await page.getByRole("dialog").getByRole("button", { name: "Save", exact: true }).click();
     await page.getByTestId("studio-close-viewer").waitFor({ state: "hidden" });
     const saved = () => readFile(join(root, "Garden spring/beds.txt"), "utf8");
     expect(await saved()).toBe("north and south");
 
     await button("beds.txt").click();
     const lines = page.locator(".monaco-editor .view-line");
-    await lines.first().click();
-    await page.keyboard.press("End");
-    await page.keyboard.type(" and a mistake");
-    await page.keyboard.press("Control+w");
-    const discard = page.getByRole("dialog").getByRole("button", { name: "Discard" });
-    await discard.waitFor();
-    // The user thinks about it for longer than a pause in writing.
-    await new Promise((resolve) => setTimeout(resolve, 2500));
-    await discard.click();
-    await page.getByTestId("studio-close-viewer").waitFor({ state: "hidden" });
-    expect(await saved()).toBe("north and south");
-
-    await button("beds.txt").click();
     await lines.first().click();
     await page.keyboard.press("End");
     await page.keyboard.insertText(", east and west".repeat(30));

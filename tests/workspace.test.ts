@@ -228,6 +228,8 @@ it("follows an open file on disk, but writes over nobody's changes without the u
   await writeFile(at("two.txt"), text("two.txt"));
   await notice.waitFor({ state: "detached" });
   await writeFile(at("two.txt"), text("theirs"));
+  await notice.getByText("This file has changed on disk").click();
+  await notice.locator("code").getByText("theirs").waitFor();
   await notice.getByRole("button", { name: "Take its new text" }).click();
   await until(async () => expect(await firstLine()).toBe("theirs"));
   await page.keyboard.press("Control+z");

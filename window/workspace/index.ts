@@ -7,7 +7,7 @@
  */
 
 export { followEditorRequests } from "./editor/openFiles/followEditorRequests";
-export { closeFilesOf, saveFilesOf } from "./editor/openFiles/openFiles";
+export { closeFilesOf, saveFilesOf, saveUnasked } from "./editor/openFiles/openFiles";
 export { FolderView } from "./fileBrowser/FolderView";
 export { followProjectFiles } from "./fileBrowser/followProjectFiles";
 export { workspaceForChat, workspaceForTranscript } from "./forRoomsBelow";

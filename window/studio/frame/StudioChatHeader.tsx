@@ -13,7 +13,7 @@ import { useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
 import { CloseIcon, ForkIcon, IconButton, useWindowEvent } from "../../kit";
 import { useRoutinesStore } from "../../routines";
-import { useTabClosing } from "../../workspace";
+import { saveUnasked, useTabClosing } from "../../workspace";
 import { shownChatTitle } from "../parts/shownChatTitle";
 import { forkChatIn } from "../store/chatChanges";
 import { useAreTabsCovered, useStudioProjects, useStudioProjectsStore } from "../store/studioProjectsStore";
@@ -31,6 +31,8 @@ export function StudioChatHeader({ tab }: { tab: Tab | undefined }) {
   if (!tab || type === "apps") return null;
   const close = async () => {
     const chatBefore = latestChat.current;
+    // The user is only asked about text that can't be saved.
+    if (tab.filePath) await saveUnasked(tab.filePath);
     await closing.closeTab(tab.id);
     const { tabs, handleSelectTab } = store.getState();
     const isOpen = (tabId: string | null) => tabs.some(({ id }) => id === tabId);

@@ -1,6 +1,7 @@
-import { useEffect, useRef } from "react";
+import { useEffect, useRef, useState } from "react";
+import { ProposedChange } from "../../edits";
 import { useTranslation } from "../../i18n";
-import { Button, WarningIcon } from "../../kit";
+import { Button, ReadingArea, WarningIcon } from "../../kit";
 import styles from "./FileNoticeBar.module.css";
 import type { FileNotice, OpenFile } from "./openFiles/OpenFile";
 import { focusShownEditor } from "./shownEditors";
@@ -11,6 +12,7 @@ const LIGHT_MS = 700;
 export function FileNoticeBar({ file, notice }: { file: OpenFile; notice: FileNotice }) {
   const { t } = useTranslation();
   const bar = useRef<HTMLDivElement>(null);
+  const [isOpen, setOpen] = useState(false);
   // Another attempt to save can end with the same notice, which then lights up again.
   useEffect(() => {
     if (notice) bar.current?.animate([{ background: "var(--vantre-unifiedUi-warningText)" }, {}], LIGHT_MS);
@@ -35,7 +37,18 @@ export function FileNoticeBar({ file, notice }: { file: OpenFile; notice: FileNo
   return (
     <div ref={bar} role="alert" className={styles.bar}>
       <WarningIcon size={14} />
-      <span className={styles.text}>{text}</span>
+      {"change" in notice && notice.change ? (
+        <details className={styles.text} onToggle={({ currentTarget }) => setOpen(currentTarget.open)}>
+          <summary>{text}</summary>
+          {isOpen && (
+            <ReadingArea>
+              <ProposedChange path={file.path} line={1} {...notice.change} />
+            </ReadingArea>
+          )}
+        </details>
+      ) : (
+        <span className={styles.text}>{text}</span>
+      )}
       {actions[notice.kind].map(([label, run]) => (
         <Button
           key={label}

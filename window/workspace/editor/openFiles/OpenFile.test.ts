@@ -4,6 +4,7 @@ import type { UnsavedText } from "../../../../contract";
 import { createBridge } from "../../../bridge";
 import { createFakeTransport } from "../../../bridge/fakeTransport";
 import { useGlobalStore } from "../../../core";
+import { holdKeyboard } from "../../../keyboard";
 import { OpenFile } from "./OpenFile";
 
 const editor = vi.hoisted(() => ({ text: "", noteTyping: (_change: object) => {} }));
@@ -59,7 +60,7 @@ test("takes back the notice of a failed save when the user undoes the edits", as
   await vi.waitFor(() => expect(file.getState()).toMatchObject({ edits: "none", notice: null }));
 });
 
-test("the studio saves when the user pauses, but doesn't bring a deleted file back", async () => {
+test("the studio saves when the user pauses, but not behind a dialog, and doesn't bring a deleted file back", async () => {
   useGlobalStore.setState({ workspaceMode: "studio" });
   const { file, host } = await open("/p/letter.txt");
   const write = vi.fn(() => true);
@@ -70,7 +71,12 @@ test("the studio saves when the user pauses, but doesn't bring a deleted file ba
     editor.noteTyping({});
     await vi.advanceTimersByTimeAsync(3000);
   };
+  const dialog = document.body.appendChild(document.createElement("div"));
+  const close = holdKeyboard(dialog);
   await typeAndPause("new");
+  expect(write).not.toHaveBeenCalled();
+  close();
+  await vi.advanceTimersByTimeAsync(3000);
   expect(write).toHaveBeenCalledTimes(1);
   file.noteDeletion();
   await typeAndPause("newer");

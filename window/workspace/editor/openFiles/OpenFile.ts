@@ -37,13 +37,6 @@ export type FileNotice =
   | {
       kind:
         | "deleted"
-        /** another program changed the same lines as the user, who hasn't saved theirs */
-        | "changedOnDisk"
-        /**
-         * another program changed the file while the user has unsaved changes, and merging both would take too long, or
-         * both began from an empty file
-         */
-        | "notMergeable"
         /** the file isn't text and would be damaged by saving, so it's never written */
         | "notText"
         /** a chat's copy of an attached file, which is deleted with the chat, so the user shouldn't work in it */
@@ -51,6 +44,11 @@ export type FileNotice =
         /** the unsaved text couldn't be stored by the host, and would be lost with this window */
         | "notKept";
     }
+  /**
+   * Another program changed the file, also in lines in which the user has unsaved changes. Both texts aren't mergeable if
+   * they are too large, or if they began from an empty file. `change` is missing if it's too large to be shown.
+   */
+  | { kind: "changedOnDisk" | "notMergeable"; change?: { before: string; after: string } }
   | { kind: "saveFailed"; reason: string };
 
 export interface OpenFileState {
@@ -319,20 +317,21 @@ export class OpenFile {
     this.kept.noteChange();
     clearTimeout(this.savePause);
     if (useGlobalStore.getState().workspaceMode === "studio")
-      this.savePause = setTimeout(this.saveUnasked, SAVE_PAUSE_MS);
+      this.savePause = setTimeout(this.endPause, SAVE_PAUSE_MS);
+  };
+
+  private readonly endPause = (): void => {
+    // A dialog may be asking whether to discard this text.
+    if (isCovered()) this.savePause = setTimeout(this.endPause, SAVE_PAUSE_MS);
+    else void this.saveUnasked();
   };
 
   /** The studio has no save button, and the agent reads files from disk, so it would lack what the user sees. */
-  private readonly saveUnasked = (): void => {
-    // A dialog may be asking whether to discard this text.
-    if (isCovered()) {
-      this.savePause = setTimeout(this.saveUnasked, SAVE_PAUSE_MS);
-      return;
-    }
+  async saveUnasked(): Promise<void> {
     const { edits, notice } = this.state;
     // A deleted file stays deleted.
-    if (edits === "unsaved" && notice?.kind !== "deleted") void this.save();
-  };
+    if (edits === "unsaved" && notice?.kind !== "deleted") await this.save();
+  }
 
   private giveUp(): void {
     this.kept.noteChange();
@@ -347,8 +346,8 @@ export class OpenFile {
     const merged = holdsText(model, text) ? text : mergedText(model, { from: this.base, to: text }, winner);
     if (merged !== null) this.show(model, merged, text, winner === undefined);
     else {
-      const isWhole = isTooLargeToMerge(model) || this.base === "";
-      this.setEdits("overtaken", { kind: isWhole ? "notMergeable" : "changedOnDisk" });
+      const change = isTooLargeToMerge(model) ? undefined : { before: this.base, after: text };
+      this.setEdits("overtaken", { kind: change?.before ? "changedOnDisk" : "notMergeable", change });
     }
   }
 

@@ -38,6 +38,9 @@ async function findFile(path: string): Promise<OpenFile | undefined> {
 export const saveFile = async (path: string): Promise<boolean> =>
   (await (await findFile(path))?.save()) ?? true;
 
+/** Saves a document of the studio without waiting for a pause in writing. */
+export const saveUnasked = async (path: string): Promise<void> => files.get(path)?.saveUnasked();
+
 /** Names the files that couldn't be saved. Their editors say why. */
 export function tellUnsaved(paths: string[]): void {
   const names = paths.map((path) => pathBaseName(path)).join(", ");
