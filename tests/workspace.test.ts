@@ -125,6 +125,13 @@ it("keeps what the user typed over a restart, and writes it when its tab closes 
   await open("two.txt");
   await until(async () => expect(await firstLine()).toBe("two.txt"));
 
+  // On Linux, the middle button also pastes what was selected last.
+  await open("three.txt");
+  await page.getByText("third").dblclick();
+  await page.keyboard.press("End");
+  await tab("two.txt").click({ button: "middle" });
+  await tab("two.txt").waitFor({ state: "detached" });
+
   await quit("Save");
   expect([await onDisk("two.txt"), await onDisk("three.txt")]).toEqual(["two.txt\n", "third three.txt\n"]);
 });

@@ -47,6 +47,8 @@ export const TabItem = memo(function TabItem(props: TabItemProps) {
       }}
       // On Windows, the middle button would otherwise start to scroll the strip.
       onMouseDown={(event) => event.button === 1 && event.preventDefault()}
+      // On Linux, it would paste the last selection into the text that has the focus.
+      onMouseUp={(event) => event.button === 1 && event.preventDefault()}
       onAuxClick={(event) => event.button === 1 && props.onClose(tab.id)}
       {...props.getTabDragProps(tab.id)}
     >
