@@ -456,11 +456,15 @@ it("takes for the user's what they save over the chat's change, also right besid
   expect(await list()).toMatchObject([{ baselineContent: "1\n2\nmine\n3\nvier\n", currentContent: mine }]);
 });
 
-it("tells the user's lines apart from those of the chat that they have changed as well", async () => {
-  await writeFile(at("a.txt"), "1\n2\n3\n4\n5\n");
+it("tells the user's lines apart from those of the chat that they have changed as well, also after a stash", async () => {
+  const [before, users] = ["1\n2\n3\n4\n5\n", "one\n2\nthree, and mine\n4\nmine\n"];
+  await writeFile(at("a.txt"), before);
   await chatWrites("a.txt", "one\n2\nthree\n4\n5\n");
-  await writeFile(at("a.txt"), "one\n2\nthree, and mine\n4\nmine\n");
-  expect(await list()).toMatchObject([{ baselineContent: "1\n2\n3\n4\nmine\n", added: 2, removed: 2 }]);
+  for (const text of [users, before, users]) {
+    await writeFile(at("a.txt"), text);
+    const open = [{ baselineContent: "1\n2\n3\n4\nmine\n", added: 2, removed: 2 }];
+    expect(await list()).toMatchObject(text === users ? open : []);
+  }
 });
 
 it.each([

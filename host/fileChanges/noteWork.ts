@@ -125,6 +125,8 @@ export async function moveToBaseline(
     await pause(SAVE_MS);
     return moveToBaseline(chat, row, mayOverlap, looks + 1);
   }
+  // Others may have written in this text before it was gone. So their work is told apart from the chat's once more.
+  if (changes === "back" && current?.isExact) changes = "there";
   if (changes === "none") {
     await snapshots.replace(row.snapshotId, "baseline", await readFile(row.filePath));
     row.baselineExisted = true;
