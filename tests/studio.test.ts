@@ -220,6 +220,11 @@ describe("the studio in the window", () => {
     // A paragraph can be read without going sideways.
     await soon(() => lines.count()).toBeGreaterThan(1);
     await soon(saved).toBe(`north and south${", east and west".repeat(30)}`);
+
+    // The document is still open behind the project's page.
+    await page.getByTestId("studio-header-project").click();
+    await button("beds.txt").click();
+    await page.locator(".monaco-editor :focus").waitFor({ state: "attached" });
   });
 
   it("shows a changed document that the agent made, and saves what is then typed into it", async () => {

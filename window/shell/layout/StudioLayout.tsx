@@ -1,3 +1,5 @@
+import { useEffect } from "react";
+import { useTabStoreContext } from "../../chat";
 import { useTranslation } from "../../i18n";
 import { HiddenHeading, ResizableSplitPane } from "../../kit";
 import {
@@ -9,7 +11,7 @@ import {
   useStudioPage,
   useStudioSidebarStore,
 } from "../../studio";
-import { PaneHeaderContext, PaneTreeView } from "../../workspace";
+import { focusActivePane, PaneHeaderContext, PaneTreeView } from "../../workspace";
 import { useDocsViewerStore } from "../docs/docsViewerStore";
 import { TAB_KINDS } from "../features/tabKinds";
 import { BugReportModal } from "../reports/BugReportModal";
@@ -30,6 +32,11 @@ export function StudioLayout({ projectPath }: { projectPath: string | null }) {
   const { leftWidth, setLeftWidth } = useLayoutStore();
   const { collapsed, setCollapsed, toggleCollapsed } = useStudioSidebarStore();
   const isCovered = useStudioPage() !== "none" || !projectPath;
+  const store = useTabStoreContext();
+  // The page that has just closed had the focus.
+  useEffect(() => {
+    if (!isCovered && document.activeElement === document.body) focusActivePane(store);
+  }, [isCovered, store]);
   return (
     <div className={styles.layout}>
       <header>
