@@ -368,6 +368,18 @@ it("names the user's files whose changes can't be taken back any more once the c
     .waitFor();
 });
 
+it("takes the first click in a review while the user works in another pane", async () => {
+  await page.getByTestId("split-pane-vertical").click();
+  await page.locator("[data-pane-id]").first().getByRole("tab").click();
+  await press(/^Review/);
+  await page.getByTestId("review-diff-revert-0").first().click();
+  const undo = page.getByRole("button", { name: "Undo", exact: true });
+  await undo.waitFor();
+  await page.getByTestId("chat-input").click();
+  await undo.click();
+  await vi.waitFor(async () => expect(await files()).toBe("one 2 three 4 five 6 seven | new"));
+});
+
 it("leaves the changes alone while the user types for a search beside them", async () => {
   await press(/^Review/);
   await fileList().getByText("a.txt").click();

@@ -9,7 +9,6 @@ import { isNewFile, nameOf, titleOf } from "./describeEntry";
 import { DiffAccept, DiffRevert } from "./ReviewActionButtons";
 import styles from "./ReviewChangesSidePanel.module.css";
 import { ReviewFileRow } from "./ReviewFileRow";
-import { useReviewKeys } from "./useReviewKeys";
 
 interface ReviewChangesSidePanelProps {
   chatId: string;
@@ -24,7 +23,6 @@ export function ReviewChangesSidePanel({ chatId, embedded }: ReviewChangesSidePa
   const entries = useReview(chatId, (review) => review.entries);
   const open = useMemo(() => entries.filter(({ completed }) => !completed), [entries]);
   const sum = (figure: "added" | "removed") => open.reduce((total, entry) => total + entry[figure], 0);
-  useReviewKeys(chatId);
   useEffect(() => watchReview(chatId), [chatId]);
   const names = entries.map(nameOf);
   const shownName = (entry: ReviewSnapshotEntry): string => {

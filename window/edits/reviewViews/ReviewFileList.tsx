@@ -12,6 +12,7 @@ import { changeReview, fold, reviewOf, useReview } from "../review/reviewChanges
 import { ReviewBlock } from "./ReviewBlock";
 import { ReviewHeaderControls } from "./ReviewHeaderControls";
 import { ReviewHeaderUndo } from "./ReviewHeaderUndo";
+import { useReviewKeys } from "./useReviewKeys";
 
 interface ReviewFileListProps {
   chatId: string;
@@ -30,6 +31,7 @@ export function ReviewFileList({ chatId, isActive, onExit, onOpenFile }: ReviewF
   const { isUndoing, undo } = useUndo(() => undoLastAction(chatId));
   const list = useRef<HTMLDivElement>(null);
   const { onScroll } = useRememberedScroll(list, chatId);
+  useReviewKeys(chatId, isActive);
   useEditViewKeys({
     isActive,
     isUndoing,

@@ -15,17 +15,18 @@ interface ReviewTabViewProps {
 
 export function ReviewTabView({ chatId, onExit }: ReviewTabViewProps) {
   const { handleFileOpened } = useTabActions();
-  const isShown = useIsReviewShown(chatId);
+  const isActive = useIsReviewActive(chatId);
   const isInSidePanel = useIsListInSidePanel();
   useEffect(() => watchReview(chatId), [chatId]);
   return (
     <div className={styles.tab}>
-      {isShown && !isInSidePanel && <ReviewChangesSidePanel key={chatId} chatId={chatId} />}
+      {/* The list stays while another pane is active. Otherwise a click in the review would first move all buttons. */}
+      {!isInSidePanel && <ReviewChangesSidePanel key={chatId} chatId={chatId} />}
       <div className={styles.changes}>
         <ReviewFileList
           key={chatId}
           chatId={chatId}
-          isActive={isShown}
+          isActive={isActive}
           onExit={onExit}
           onOpenFile={(path, lineNumber) =>
             void (isWrittenAsText(path)
@@ -39,7 +40,7 @@ export function ReviewTabView({ chatId, onExit }: ReviewTabViewProps) {
 }
 
 /** Hidden reviews stay mounted, but only a visible one in the active pane may handle keys. */
-function useIsReviewShown(chatId: string): boolean {
+function useIsReviewActive(chatId: string): boolean {
   const tab = useTabs().find(({ type, chatId: id }) => type === "review" && id === chatId);
   const activeTabs = useActiveTabIdByPane();
   const activePaneId = usePaneLayoutStore((layout) => layout.activePaneId);

@@ -9,7 +9,6 @@ import { undoLastAction } from "../review/decide";
 import { changeReview, reviewOf, useReviewChangesStore } from "../review/reviewChangesStore";
 import { ReviewChangesSidePanel } from "./ReviewChangesSidePanel";
 import { ReviewFileList } from "./ReviewFileList";
-import { useReviewKeys } from "./useReviewKeys";
 
 /** the decisions that the host has carried out, and a file that it can't write */
 let disk: Record<string, ReviewedText["decisions"]>;
@@ -71,11 +70,6 @@ const Review = ({ isActive = true }: { isActive?: boolean }) => (
   <ReviewFileList chatId={chatId} isActive={isActive} onExit={leave} onOpenFile={() => {}} />
 );
 
-function Navigation() {
-  useReviewKeys(chatId);
-  return <input aria-label="text" />;
-}
-
 test("a change is decided on the disk, a refused one is shown as open again, and Ctrl+Z takes the last one back", async () => {
   render(<Review />);
   fireEvent.click(screen.getAllByTestId("review-diff-revert-0")[0]);
@@ -129,6 +123,7 @@ test("Escape first gives up the chosen file, then leaves; a hidden review hears 
   select("/a");
   const { rerender } = render(<Review isActive={false} />);
   press("Escape");
+  press("ArrowDown");
   expect(selected()).toBe("/a");
   rerender(<Review />);
   press("Escape");
@@ -138,7 +133,12 @@ test("Escape first gives up the chosen file, then leaves; a hidden review hears 
 });
 
 test("keys go through the files, and an accepted one leads to the next that is open", async () => {
-  render(<Navigation />);
+  render(
+    <>
+      <Review />
+      <input aria-label="text" />
+    </>,
+  );
   fireEvent.keyDown(screen.getByLabelText("text"), { key: "s" });
   expect(selected()).toBeNull();
   press("ArrowUp");

@@ -4,7 +4,7 @@ import { reviewOf } from "../review/reviewChangesStore";
 import { acceptAndGoOn, showFile } from "./showFile";
 
 /** The keyboard shortcuts that move through a review's files and decide on the selected one. */
-export function useReviewKeys(chatId: string): void {
+export function useReviewKeys(chatId: string, isActive: boolean): void {
   const step = (by: -1 | 1) => {
     const { entries, selectedPath } = reviewOf(chatId);
     const place = entries.findIndex(({ filePath }) => filePath === selectedPath);
@@ -17,8 +17,8 @@ export function useReviewKeys(chatId: string): void {
     if (!selectedPath) return false;
     void act(chatId, selectedPath);
   };
-  useShortcut("scrollToPrevious", () => step(-1));
-  useShortcut("scrollToNext", () => step(1));
-  useShortcut("acceptHighlighted", onSelected(acceptAndGoOn));
-  useShortcut("revertHighlighted", onSelected(revertFile));
+  useShortcut("scrollToPrevious", isActive && (() => step(-1)));
+  useShortcut("scrollToNext", isActive && (() => step(1)));
+  useShortcut("acceptHighlighted", isActive && onSelected(acceptAndGoOn));
+  useShortcut("revertHighlighted", isActive && onSelected(revertFile));
 }
