@@ -20,6 +20,7 @@ type Reviews = Pick<FileChanges, "review" | "decide">;
 export async function beginAnew(chat: ReviewedChat): Promise<void> {
   const { snapshots } = chat;
   for (const row of unrevertedRows(chat)) await snapshots.forget(row);
+  snapshots.kept.clear();
   for (const { reverted } of snapshots.rows) if (reverted) reverted.isEarlier = true;
   await snapshots.save();
   chat.changed();

@@ -109,6 +109,8 @@ const KEEP_REVERTED_MS = 7 * 24 * 60 * 60 * 1000;
 export interface ChatSnapshots extends ModelNews {
   /** in the order in which they were taken */
   rows: Snapshot[];
+  /** the files of which the user has accepted or committed changes that are no longer under review */
+  kept: Set<string>;
   save(): Promise<void>;
   /** Copies a file, and waits until the copy is safely on the disk. */
   keep(snapshotId: string, part: Part, path: string): Promise<void>;
@@ -131,10 +133,14 @@ export async function openSnapshots(
     rows: [{ snapshotId: "string", filePath: "string", baselineExisted: "boolean" }],
     reviewed: [{ filePath: "string" }],
     names: [{ from: "string", to: "string" }],
+    "kept?": ["string"],
   });
   const rows = (stored.rows ?? []) as Snapshot[];
+  const kept = new Set(stored.kept as string[] | undefined);
   const { news, toStore, clear } = createModelNews(stored, rows, () => save());
-  const save = createSaver(listPath, () => JSON.stringify({ rows, ...toStore() }), { flush: true });
+  const save = createSaver(listPath, () => JSON.stringify({ rows, kept: [...kept], ...toStore() }), {
+    flush: true,
+  });
   const pathOf = (snapshotId: string, part: Part) => join(folder, `${snapshotId}.${part}`);
 
   const discard = (snapshotId: string, part: Part) => rm(pathOf(snapshotId, part), { force: true });
@@ -142,6 +148,7 @@ export async function openSnapshots(
   const forget = async (snapshot: Snapshot) => {
     const place = rows.indexOf(snapshot);
     if (place >= 0) rows.splice(place, 1);
+    if (snapshot.completed && !snapshot.reverted) kept.add(snapshot.filePath);
     await save();
     for (const part of PARTS) await discard(snapshot.snapshotId, part);
   };
@@ -152,6 +159,7 @@ export async function openSnapshots(
   return {
     ...news,
     rows,
+    kept,
     save: async () => {
       await mkdir(folder, { recursive: true, mode: 0o700 });
       await save();
@@ -178,6 +186,7 @@ export async function openSnapshots(
     forget,
     removeAll: async () => {
       rows.length = 0;
+      kept.clear();
       clear();
       await rm(folder, { recursive: true, force: true });
     },

@@ -109,6 +109,7 @@ export async function takeUpCommits(chat: ReviewedChat): Promise<void> {
         const [before, after] = texts.slice(2 * index);
         if (!(await takeUp(chat, row, before, after))) continue;
         isNews = true;
+        chat.snapshots.kept.add(row.filePath);
         chat.fileCaptured(row.filePath, "externalChange");
       }
     }

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { PermissionMode, type SavedDagState } from "../../contract";
+import { shellIn } from "../../tests/support/repository";
 import { threadsInPlace } from "../../tests/support/threadsInPlace";
 import { type MadeDocuments, openMadeDocuments } from "../agent/commands/madeDocuments";
 import { createShells } from "../agent/commands/shells";
@@ -11,6 +12,7 @@ import { createToolTable } from "../agent/tools/toolTable";
 import { PlanOwners } from "../chats/planOwners";
 import { createFileChanges, type FileChanges } from "../fileChanges/fileChanges";
 import { listChanges } from "../fileChanges/listChanges";
+import { clearCompleted, setCompleted } from "../fileChanges/writeReviewed";
 import { Windows } from "../windows/windows";
 import { taskGraphChannels } from "./channels";
 
@@ -31,7 +33,14 @@ function open(
     tellUser: () => {},
     ending: { before: (work) => void atEnd.push(work) },
   });
-  return { tools, own, requests, end: () => Promise.all(atEnd.map((work) => work())) };
+  /** Returns what a chat's model is told of the chat's plan. */
+  const inspect = async (chatId: string) => {
+    const options = { disableDAGTools: false };
+    const offered = await own({ chatId, preset: {}, mode: () => PermissionMode.EverythingYes, options });
+    const tool = offered.find(({ name }) => name === "InspectDAGTask") as Tool;
+    return (await (await tool.prepare({}, { chatId } as ToolContext)).run()).raw;
+  };
+  return { tools, inspect, requests, end: () => Promise.all(atEnd.map((work) => work())) };
 }
 
 it("tells no result of tests that the host's end breaks off", async () => {
@@ -66,7 +75,7 @@ it("keeps a child's limits when another window lets go of its chat", async () =>
 });
 
 it("tells the chat that a task was skipped, not completed", async () => {
-  const { own, requests } = open();
+  const { inspect, requests } = open();
   const page = { windowId: "a", pageId: "a" };
   const task = { id: "month", title: "Month", description: "", dependencies: [], status: "in_progress" };
   await requests["dag:restore-state"](page, "chat", { tasks: [task] } as unknown as SavedDagState);
@@ -76,17 +85,7 @@ it("tells the chat that a task was skipped, not completed", async () => {
     completedBy: "",
     projectPath: "/p",
   });
-  const offered = await own({
-    chatId: "chat",
-    preset: {},
-    mode: () => PermissionMode.EverythingYes,
-    options: { disableDAGTools: false },
-  });
-  const inspect = offered.find(({ name }) => name === "InspectDAGTask") as Tool;
-  const call = await inspect.prepare({}, { chatId: "chat" } as ToolContext);
-  expect(await call.run()).toEqual({
-    raw: "month [skipped] Month: Skipped by the user; nothing of it was built.",
-  });
+  expect(await inspect("chat")).toBe("month [skipped] Month: Skipped by the user. Nothing of it was built.");
 });
 
 /** Opens a plan with the tasks "a" and "b". Each has one agent, whose chat has the task's name. */
@@ -97,7 +96,7 @@ async function openPlan() {
   const dataDir = join(project, ".vantre", "data");
   const fileChanges = createFileChanges({ dataDir, windows: new Windows(), threads, reportDamage: () => {} });
   const madeDocuments = await openMadeDocuments(dataDir, () => {}, fileChanges, threads);
-  const { requests } = open(fileChanges, madeDocuments);
+  const { requests, inspect } = open(fileChanges, madeDocuments);
   const page = { windowId: "a", pageId: "a" };
   const tasks = ["a", "b"].map((id) => ({ id, dependencies: [], status: "in_progress" }));
   await requests["dag:restore-state"](page, "plan", { tasks } as unknown as SavedDagState);
@@ -108,7 +107,7 @@ async function openPlan() {
   }
   const skip = (taskId: string) =>
     requests["dag:complete-task"](page, { sessionId: "plan", taskId, completedBy: "", projectPath: project });
-  return { project, fileChanges, madeDocuments, requests, page, skip };
+  return { project, fileChanges, madeDocuments, requests, inspect, page, skip };
 }
 
 it("takes what a task's tests write and delete in their folder for no other chat's work", async () => {
@@ -163,3 +162,24 @@ it.each([
       : ["book(room)\n\nend\n", "1\n2\n3\n", null],
   );
 });
+
+it.each(["committed", "accepted", "accepted earlier"])(
+  "takes no task apart of which a file was %s, and names what stays",
+  async (how) => {
+    const { project, fileChanges, inspect, skip } = await openPlan();
+    const git = shellIn(project);
+    git("git init -q; echo .vantre > .gitignore; echo routes > router.js; save First");
+    const agentWrites = (name: string, content: string) => {
+      const filePath = join(project, name);
+      return fileChanges.writeForChat({ chatId: "a", filePath, content }, () => writeFile(filePath, content));
+    };
+    await agentWrites("news.js", "news\n");
+    await agentWrites("router.js", "routes, news\n");
+    if (how === "committed") git("git commit -qam Mine");
+    else await fileChanges.decide("a", (chat) => setCompleted(chat, join(project, "router.js"), true));
+    if (how === "accepted earlier") await fileChanges.review("a", clearCompleted);
+    await skip("a");
+    expect(git("cat router.js news.js")).toBe("routes, news\nnews");
+    for (const name of ["router.js", "news.js"]) expect(await inspect("plan")).toContain(join(project, name));
+  },
+);

@@ -23,7 +23,7 @@ import { Graphs } from "./graphs";
 import { createTestRuns } from "./testRuns/testRuns";
 import { changedTests } from "./testRuns/watchTests";
 import { offerGraphTools } from "./tools/offerGraphTools";
-import { leftChanged, UnfinishedWork } from "./unfinishedWork";
+import { leftChanged, sayLeft, UnfinishedWork } from "./unfinishedWork";
 
 export function taskGraphChannels({
   windows,
@@ -106,16 +106,16 @@ export function taskGraphChannels({
           autoCommits.commit({ chatId, page, project: known.at(projectPath) }, unfinished.finish(task));
         // The tasks that depend on this one begin after the commit, so that it holds nothing of theirs.
         if (doneIn) await commit(doneIn).catch(() => {});
-        else await takeBack(sessionId, taskId);
+        const stays = doneIn ? "" : sayLeft(await takeBack(sessionId, taskId));
         const tell = graphs.teller(page, sessionId);
         if (doneIn) plan?.complete(taskId, completedBy, tell);
-        else plan?.skip(task, "Skipped by the user; nothing of it was built.", tell);
+        else plan?.skip(task, `Skipped by the user.${stays || " Nothing of it was built."}`, tell);
       },
       "dag:fail-task": async (page, { sessionId, taskId, reason }) => {
-        await takeBack(sessionId, taskId);
+        const failReason = reason + sayLeft(await takeBack(sessionId, taskId));
         plans
           .get(sessionId)
-          ?.update(taskId, { status: "failed", failReason: reason }, graphs.teller(page, sessionId));
+          ?.update(taskId, { status: "failed", failReason }, graphs.teller(page, sessionId));
       },
       "dag:add-tasks": (_page, { sessionId, tasks }) => void plans.get(sessionId)?.add(tasks),
       "dag:rewire-dependencies": (page, { sessionId, taskId, newDeps }) =>

@@ -5,6 +5,7 @@ import {
   type ReviewSnapshotEntry,
   TEST_RUNS,
 } from "../../contract";
+import { isAcceptedInPart } from "../fileChanges/accepted";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import { listChanges } from "../fileChanges/listChanges";
 import { revertAll } from "../fileChanges/revertFile";
@@ -13,7 +14,7 @@ import { type ReviewedChat, unrevertedRows } from "../fileChanges/reviewedChat";
 /**
  * What a task's agents change in the project is unfinished until the task's tests pass, since they may replace working
  * code by stubs first. Unfinished changes aren't committed automatically, and they are taken back if the task ends.
- * But if the user has gone on with them, they are the user's from then on.
+ * But if the user has accepted, committed or changed a part of them, all are the user's from then on.
  */
 export class UnfinishedWork {
   constructor(private readonly fileChanges: Pick<FileChanges, "decide" | "review">) {}
@@ -43,10 +44,14 @@ export class UnfinishedWork {
       const ofTask = await this.fileChanges.decide(review, async (chat) => {
         // This notes what others have changed since the agents' last write, so that it stays.
         const { entries } = await listChanges(chat);
-        const changed = entries.flatMap(({ completed, filePath }) => (completed ? [] : filePath));
-        // What the user has written may need any of the agents' changes, so all of them stay.
+        const changed = entries.map(({ filePath }) => filePath);
+        // What the user has written or kept may need any of the agents' changes, so all of them stay.
         return (await hasGoneOn(chat, changed))
-          ? changed.map((filePath) => ({ reverted: false, filePath, previousOnDiskContent: null }))
+          ? [...new Set([...chat.snapshots.kept, ...changed])].map((filePath) => ({
+              reverted: false,
+              filePath,
+              previousOnDiskContent: null,
+            }))
           : revertAll(chat, true);
       });
       results.push(...ofTask);
@@ -65,14 +70,23 @@ const reviewOf = ({ firstChildId, status }: PlannedTask): string | undefined =>
 /** Test runs write among the tests, so changes there say nothing about the user. */
 const isTest = (path: string): boolean => path.replaceAll("\\", "/").includes(`/${TEST_RUNS}`);
 
-/** Whether anybody but a plan's agents has changed one of these files after the agents. */
+/**
+ * Whether the user has accepted or committed changes of the agents, or anybody but a plan's agents has changed one of these
+ * files after them.
+ */
 async function hasGoneOn(chat: ReviewedChat, filePaths: readonly string[]): Promise<boolean> {
-  for (const row of unrevertedRows(chat))
-    if (filePaths.includes(row.filePath) && !isTest(row.filePath) && !(await chat.isLeftByPlan(row)))
-      return true;
+  if (![...chat.snapshots.kept].every(isTest)) return true;
+  for (const row of unrevertedRows(chat)) {
+    if (!filePaths.includes(row.filePath) || isTest(row.filePath)) continue;
+    if (row.completed || isAcceptedInPart(row) || !(await chat.isLeftByPlan(row))) return true;
+  }
   return false;
 }
 
 /** The files that still hold changes after `takeBack`, without the tests. */
 export const leftChanged = (results: readonly RevertResult[]): string[] =>
   results.flatMap(({ reverted, filePath }) => (reverted || !filePath || isTest(filePath) ? [] : filePath));
+
+/** Tells the model and the user of these files. */
+export const sayLeft = (left: readonly string[]): string =>
+  left.length ? ` Unfinished changes by agents stay in ${left.join(", ")}.` : "";

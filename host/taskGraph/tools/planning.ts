@@ -2,7 +2,7 @@ import { isTerminalDagStatus, PermissionMode, type PlannedTask } from "../../../
 import { type Tool, ToolError } from "../../agent/tools/tool";
 import type { Graphs } from "../graphs";
 import { Plan } from "../plan";
-import { leftChanged } from "../unfinishedWork";
+import { leftChanged, sayLeft } from "../unfinishedWork";
 import { consentToWords, spellTasks } from "./consentToWords";
 import { readNewTasks, requiredText, TASK } from "./readTasks";
 
@@ -23,10 +23,9 @@ function taskOf({ tasks }: Plan, taskId: string): PlannedTask {
 async function takeBack({ unfinished }: Graphs, tasks: Iterable<PlannedTask>): Promise<string> {
   const results = await unfinished.takeBack(tasks);
   const isTakenBack = results.some(({ reverted }) => reverted);
-  const left = leftChanged(results);
+  const stays = sayLeft(leftChanged(results));
   const taken = isTakenBack ? " What agents had changed for unfinished tasks was taken back." : "";
-  const stays = left.length ? ` Unfinished changes by agents stay in ${left.join(", ")}. Tell the user.` : "";
-  return taken + stays;
+  return taken + (stays && `${stays} Tell the user.`);
 }
 
 export const planningTools = (graphs: Graphs): Tool[] =>

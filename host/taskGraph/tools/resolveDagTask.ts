@@ -69,7 +69,9 @@ Don't work on the task yourself while the graph holds it.`,
         const after = plan.reasonOf(taskId);
         if (after === undefined) {
           if (action.type === "edit") plan.reword(taskId, action.newDescription);
-          return { raw: `Applied: ${action.type} for "${taskId}".` };
+          const { skipReason } = plan.tasks.get(taskId) ?? {};
+          const why = action.type === "skip" && skipReason ? ` ${skipReason}` : "";
+          return { raw: `Applied: ${action.type} for "${taskId}".${why}` };
         }
         if (after === before)
           return {
