@@ -15,7 +15,8 @@ export function FileNoticeBar({ file, notice }: { file: OpenFile; notice: FileNo
   const [isOpen, setOpen] = useState(false);
   // Another attempt to save can end with the same notice, which then lights up again.
   useEffect(() => {
-    if (notice) bar.current?.animate([{ background: "var(--vantre-unifiedUi-warningText)" }, {}], LIGHT_MS);
+    const lit = { boxShadow: "inset 0 0 0 3px var(--vantre-unifiedUi-warningText)" };
+    if (notice) bar.current?.animate([lit, {}], LIGHT_MS);
   }, [notice]);
   const whoseText: [label: string, run: () => void][] = [
     [t("fileBrowser:editor.takeDiskText"), file.takeDisk],
