@@ -104,6 +104,42 @@ it("reads and writes files as they are", async () => {
   await expect(client.request("read-file-as-data-url", at("missing"))).rejects.toThrow("ENOENT");
 });
 
+it.each([
+  ["the project's tree", "open/notes", "open/deep/notes"],
+  ["an ignored folder", "dist/notes", "dist/plan"],
+])(
+  "tells which open file in %s another program has renamed, not which it replaced or deleted",
+  async (_, name, renamed) => {
+    const told = () => changes().filter((change) => change.endsWith(` ${name}`)).length;
+    const afterNews = async (change: () => Promise<unknown>) => {
+      const before = told();
+      await change();
+      await vi.waitFor(() => expect(told()).toBeGreaterThan(before));
+    };
+    const replace = async () => {
+      await write(`${name}.new`, "new");
+      await rename(at(`${name}.new`), at(name));
+    };
+    await mkdir(dirname(at(renamed)), { recursive: true });
+    await afterNews(async () => {
+      await write(name, "old");
+      await client.request("watch-file", at(name));
+    });
+    await afterNews(replace);
+    await afterNews(async () => {
+      await unlink(at(name));
+      // The system gives this file the inode number of the deleted one.
+      await write(`${name}.other`);
+    });
+    await afterNews(replace);
+    await rename(at(name), at(renamed));
+    const places = () =>
+      client.events("fcs:renamed").flatMap(({ oldPath, newPath }) => (oldPath === at(name) ? newPath : []));
+    await vi.waitFor(() => expect(new Set(places())).toEqual(new Set([at(renamed)])));
+    await Promise.all([unlink(at(renamed)), unlink(at(`${name}.other`))]);
+  },
+);
+
 it("leaves a file alone that somebody else changed after the user's text was compared with it", async () => {
   const save = (text: string, before: string | null) =>
     client.request("write-file-content", at("shared.txt"), text, before);

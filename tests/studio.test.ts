@@ -227,6 +227,20 @@ describe("the studio in the window", () => {
     await page.locator(".monaco-editor :focus").waitFor({ state: "attached" });
   });
 
+  it("goes on in an open document that is renamed in the system's file manager", async () => {
+    const at = (name: string) => join(root, "Garden spring", name);
+    await writeFile(at("Foreword.txt"), "Welcome");
+    await page.getByTestId("studio-header-project").click();
+    await button("Foreword.txt").click();
+    await page.locator(".monaco-editor .view-line", { hasText: "Welcome" }).click();
+    await page.keyboard.press("End");
+    await rename(at("Foreword.txt"), at("Foreword autumn.txt"));
+    await page.getByText("Foreword autumn.txt").first().waitFor();
+    await page.keyboard.type(" to tea");
+    await soon(() => readFile(at("Foreword autumn.txt"), "utf8")).toBe("Welcome to tea");
+    expect(existsSync(at("Foreword.txt"))).toBe(false);
+  });
+
   it("shows a changed document that the agent made, and saves what is then typed into it", async () => {
     const document = join(root, "Garden spring/.vantre/artifacts/list.txt");
     await mkdir(dirname(document), { recursive: true });

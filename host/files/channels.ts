@@ -6,7 +6,7 @@
  */
 
 import { lstat } from "node:fs/promises";
-import { dirname, join, relative } from "node:path";
+import { join, relative } from "node:path";
 import { hostText, LogCategory, planSeedOfFile } from "../../contract";
 import { wholeText } from "../../contract/wire";
 import type { MessageHandlers, RequestHandlers } from "../channels";
@@ -23,12 +23,10 @@ import type { FileChanges } from "../fileChanges/fileChanges";
 import { answers } from "../storage/answers";
 import type { KnownProjects } from "../storage/knownProjects";
 import type { Log } from "../storage/log";
-import { createPathWatch } from "../storage/watchPaths";
 import { copyFileToClipboard } from "../system/copyFileToClipboard";
 import { openPath, revealItem } from "../system/fileManager";
 import { moveToTrash } from "../system/trash/moveToTrash";
 import type { Threads } from "../threads/threads";
-import { createPageWatches } from "../windows/pageWatches";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
 import { extractAttachment } from "./extract/extractAttachment";
@@ -42,6 +40,7 @@ import { searchNames } from "./search/searchNames";
 import { fileTasks } from "./threadTasks";
 import { createTokenCounts } from "./tokens/tokenCounts";
 import { openUnsavedTexts } from "./unsaved/unsavedTexts";
+import { watchOpenFiles } from "./watchOpenFiles";
 
 interface Services {
   dataDir: string;
@@ -79,24 +78,7 @@ export function filesChannels({
     threads,
     reportProblem: (what) => log.warn(LogCategory.FILE_BROWSER, "{}", what),
   });
-  /** The files that a page shows. Those in the tree of its project are watched with the tree already. */
-  const fileWatches = createPageWatches(windows, (page, path) => {
-    const tell = () => windows.send(page, "file-change", { type: "change", path });
-    const watch = createPathWatch(tell);
-    let isOver = false;
-    const start = async () => {
-      if (await folders.tellsOf(page, path).catch(() => false)) return;
-      if (!(await answers(dirname(path))) || isOver) return;
-      await watch.set([path]);
-      // The page may have read the file before it was watched.
-      tell();
-    };
-    void start();
-    return () => {
-      isOver = true;
-      void watch.set([]);
-    };
-  });
+  const fileWatches = watchOpenFiles(windows, folders);
   const tokens = createTokenCounts(windows, folders);
   /** Moves a file or folder to the trash. A missing one counts as deleted. */
   const discard = async (path: string) => {
