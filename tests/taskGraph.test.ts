@@ -489,6 +489,7 @@ it("lets a task be skipped before the plan runs, and a failed one while it runs"
   expect(await built()).toEqual(["b.txt"]);
   expect(await readFile(join(testbed.project.path, "notes.md"), "utf8")).toBe("Some notes");
   await page.getByTestId("dag-delete-tests").click();
+  await page.getByText(/^tests\/dag-runs\/.+ is in the trash\.$/).waitFor();
   await expect.poll(() => existsSync(join(testbed.project.path, "tests"))).toBe(false);
 });
 

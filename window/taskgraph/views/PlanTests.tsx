@@ -34,6 +34,9 @@ export function PlanTests({ session }: { session: DagSession }) {
   }, [wanted]);
   if (folders.length === 0) return null;
 
+  const placesOf = (paths: readonly string[]) =>
+    paths.map((path) => path.slice(path.replaceAll("\\", "/").lastIndexOf(TEST_RUNS))).join(", ");
+
   async function remove() {
     const gone = await Promise.all(
       folders.map((path) =>
@@ -44,15 +47,15 @@ export function PlanTests({ session }: { session: DagSession }) {
       ),
     );
     setFolders(folders.filter((_, index) => !gone[index]));
-    if (gone.includes(false))
-      useNotificationQueueStore.getState().showTransientError(t("chat:dagCompletionSummary.testsNotDeleted"));
+    const { showTransientError, showTransientToast } = useNotificationQueueStore.getState();
+    if (gone.includes(false)) showTransientError(t("chat:dagCompletionSummary.testsNotDeleted"));
+    else showTransientToast(t("fileBrowser:delete.inTrash", { name: placesOf(folders) }), "success");
   }
 
-  const places = folders.map((path) => path.slice(path.replaceAll("\\", "/").lastIndexOf(TEST_RUNS)));
   return (
     <div className={styles.row}>
       <p className={styles.tests}>
-        {t("chat:dagCompletionSummary.testsKept", { folder: places.join(", ") })}
+        {t("chat:dagCompletionSummary.testsKept", { folder: placesOf(folders) })}
       </p>
       <Button data-testid="dag-delete-tests" onClick={remove}>
         {t("chat:dagCompletionSummary.deleteTests")}
