@@ -198,13 +198,13 @@ const CASES: [step: keyof typeof STEPS, files: string, words: string][][] = [
   ],
   [
     ["reject 2", "one two three 4 five 6 seven | new", "Review +3 -2 Revert All Accept All"],
-    ["revert 1 file", "one two three 4 five 6 seven | -", "Review +2 -2 Changes reverted Undo Accept All"],
-    ["third reply", "one two three 4 five 6 7 | -", "Review +3 -3 Revert All Accept All"],
-    ["accept", "one two three 4 five 6 7 | -", "Review Accepted Undo"],
+    ["revert 2 files", "one two three 4 five six seven | -", "Review +1 -1 Changes reverted Undo Accept All"],
+    ["third reply", "one two three 4 five six 7 | -", "Review +2 -2 Revert All Accept All"],
+    ["accept", "one two three 4 five six 7 | -", "Review Accepted Undo"],
   ],
   [
     ["accept 2", "one 2 three 4 five 6 seven | new", "Review +3 -2 Revert All Accept All"],
-    ["revert 1 file", "one 2 three 4 five 6 seven | -", "Review +2 -2 Changes reverted Undo Accept All"],
+    ["revert 2 files", "one 2 three 4 five six seven | -", "Review +1 -1 Changes reverted Undo Accept All"],
     ["revert 1 file in the review", "one 2 three four five six seven | -", "Review Changes reverted Undo"],
   ],
   [
@@ -217,7 +217,7 @@ const CASES: [step: keyof typeof STEPS, files: string, words: string][][] = [
   ],
   [
     ["reject 2", "one two three 4 five 6 seven | new", "Review +3 -2 Revert All Accept All"],
-    ["revert 1 file", "one two three 4 five 6 seven | -", "Review +2 -2 Changes reverted Undo Accept All"],
+    ["revert 2 files", "one two three 4 five six seven | -", "Review +1 -1 Changes reverted Undo Accept All"],
     ["undo in the review", "one two three 4 five 6 seven | new", "Review +3 -2 Revert All Accept All"],
   ],
   [
@@ -234,6 +234,10 @@ const CASES: [step: keyof typeof STEPS, files: string, words: string][][] = [
   [
     ["again, taking back", "one 2 three 4 five six 7 | -", "Review +3 -3 Revert All Accept All"],
     ["previous response", "one 2 three 4 five six 7 | -", "Review +3 -3 Accept All"],
+  ],
+  [
+    ["reject 2", "one two three 4 five 6 seven | new", "Review +3 -2 Revert All Accept All"],
+    ["again, taking back", "one two three 4 five six 7 | -", "Review +2 -2 Revert All Accept All"],
   ],
   [["all again, taking back", "one two three four five six 7 | -", "Review +1 -1 Revert All Accept All"]],
 ];

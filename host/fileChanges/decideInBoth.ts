@@ -3,10 +3,19 @@
  * them is noted in the other.
  */
 
-import { noteOutcome, readWritten, setAccepted, settleDecisions } from "./accepted";
+import { inEncodingOf } from "../disk/writeFile";
+import {
+  isAcceptedInPart,
+  noteOutcome,
+  readAccepted,
+  readBaseline,
+  readWritten,
+  setAccepted,
+  settleDecisions,
+} from "./accepted";
 import { noteOthersWork, noteOwnWrite } from "./noteWork";
 import type { Reviews } from "./openReviews";
-import { readContent } from "./readContent";
+import { readContent, reviewTextOf } from "./readContent";
 import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import { chatOfReply } from "./whichReview";
 
@@ -26,7 +35,10 @@ export async function decideInBoth<Result>(
     return review(chatId, async (chat) => {
       // First notes what others have changed in the files so far. Whatever is different afterwards must come from `work`.
       for (const row of unrevertedRows(chat)) if (files.has(row.filePath)) await noteOthersWork(chat, row);
-      const result = await review(id, work);
+      const result = await review(id, async (reply) => {
+        await keepAccepted(reply, chat);
+        return work(reply);
+      });
       await noteInChat(chat, files, isUntold);
       return result;
     });
@@ -44,6 +56,25 @@ export async function decideInBoth<Result>(
     };
     return reply && isStored(reply) ? review(reply, decide) : decide();
   });
+}
+
+/**
+ * In the review of the whole chat, the user can accept some changes in a file. This adds them to the file's baseline in the
+ * review of the last reply, so that reverting the reply keeps them.
+ */
+async function keepAccepted(reply: ReviewedChat, chat: ReviewedChat): Promise<void> {
+  const inPart = unrevertedRows(chat).filter((row) => !row.completed && isAcceptedInPart(row));
+  for (const row of unrevertedRows(reply)) {
+    const known = inPart.find(({ filePath }) => filePath === row.filePath);
+    if (!known || row.completed) continue;
+    await noteOthersWork(reply, row);
+    const [baseline, before] = [await readBaseline(reply, row), await readBaseline(chat, known)];
+    const accepted = reviewTextOf(Buffer.from((await readAccepted(chat, known)) ?? ""));
+    const merged = await chat.withOthersChanges(baseline?.text ?? "", before?.text ?? "", accepted.text);
+    // The reply has changed lines again that an earlier one had changed. The file then stays as it is.
+    if (merged === null) row.completed = true;
+    else await setAccepted(reply, row, await inEncodingOf(row.filePath, merged));
+  }
 }
 
 /** Notes in the review of the whole chat what was written because of a decision on the last reply. */
@@ -66,7 +97,7 @@ async function noteInChat(chat: ReviewedChat, files: ReadonlySet<string>, isUnto
 
 /**
  * Notes in the review of the last reply what the user has decided in that of the whole chat. If they later revert the
- * reply, the files on which they have decided stay as they are.
+ * reply, this only changes files on which they haven't decided, or not on all changes.
  */
 async function noteInReply(reply: ReviewedChat, { justDecided }: ReviewedChat): Promise<void> {
   if (!justDecided.size) return;
@@ -75,10 +106,7 @@ async function noteInReply(reply: ReviewedChat, { justDecided }: ReviewedChat): 
     const known = byPath.get(row.filePath);
     if (!known) continue;
     row.lastSeen = known.lastSeen;
-    row.completed = known.completed || Boolean(known.decisions ?? known.reverted);
-    // If the user has taken back their decision on a file, reverting the reply changes this file again. But if the file
-    // has changed since the reply, it's removed from the reply's review, so that the revert leaves it alone.
-    if (!row.completed && row.lastSeen !== row.written) await reply.snapshots.forget(row);
+    row.completed = known.completed || Boolean(known.reverted);
   }
   await reply.snapshots.save();
   reply.changed();

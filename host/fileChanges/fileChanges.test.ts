@@ -1091,6 +1091,41 @@ it.each(["accepts", "rejects"])(
   },
 );
 
+it.each<[AcceptedMap, string]>([
+  [{}, "one 2 3 4 5 6 7"],
+  [{ 0: false }, "1 2 3 4 5 6 7"],
+  [{ 1: false }, "one 2 3 4 5 6 7"],
+  [{ 0: true, 2: false }, "one 2 3 4 5 6 7"],
+  [{ 1: true }, "one 2 3 four 5 6 7"],
+])(
+  "reverts the rest of a reply after the user has decided on some changes in a file: %j",
+  async (decisions, left) => {
+    const inLines = (words: string) => words.replaceAll(" ", "\n");
+    const reply = lastReplyOf(chatId);
+    const filePath = at("a.txt");
+    await writeFile(filePath, inLines("1 2 3 4 5 6 7"));
+    await chatWrites("a.txt", inLines("one 2 3 4 5 6 7"));
+    changes.beginReply(chatId);
+    await vi.waitFor(async () =>
+      expect((await fcs["fcs:list"](CALLER, { chatId: reply })).entries).toEqual([]),
+    );
+    await chatWrites("a.txt", inLines("one 2 3 four 5 6 seven"));
+
+    // The first decisions are undone.
+    let knownDecisions = {};
+    for (const next of [{ 0: false, 1: true }, {}, decisions]) {
+      const files = [{ filePath, decisions: next, knownDecisions, completed: false }];
+      const answers = await fcs["fcs:writeReviewMergedBatch"](CALLER, { chatId, files });
+      expect(answers).toMatchObject([{ written: true }]);
+      const { entries } = await fcs["fcs:list"](CALLER, { chatId: reply });
+      expect(entries).toMatchObject([{ completed: false }]);
+      knownDecisions = next;
+    }
+    await fcs["fcs:revertAll"](CALLER, { chatId: reply });
+    expect((await readFile(filePath, "utf8")).replaceAll("\n", " ")).toBe(left);
+  },
+);
+
 it("never takes the user's lines for the chat's when the revert of a reply can't be undone", async () => {
   const reply = lastReplyOf(chatId);
   await writeFile(at("a.txt"), "1\n2\n3\n");
