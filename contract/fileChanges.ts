@@ -80,7 +80,10 @@ export interface RevertResult {
   reverted: boolean;
   /** why the file wasn't reverted */
   reason?: string;
-  /** the file was left alone, since it has lines that the revert would remove and that somebody else may have written */
+  /**
+   * Changes were left in the file, since their revert would remove lines that somebody else may have written. If `reverted`
+   * is false, all were.
+   */
   isMixed?: boolean;
   /** where a file that was left alone had been before a command of the chat renamed it */
   formerPath?: string;

@@ -1,5 +1,13 @@
 import { diffArrays } from "diff";
-import { linesOf } from "./diffTexts";
+
+/**
+ * A paragraph can be one long line, so texts are merged by sentences. Each piece of a text is a line or a sentence, with the
+ * line break or space before it. That way, a sentence or line that is added behind another leaves this one unchanged.
+ */
+const PIECE_START = /(?<!\r)(?=\r?\n)|(?<=\S[.!?])(?= )|(?<=。)/;
+
+/** Splits a text into lines and sentences. The first line gets a line break before it, as all others have one. */
+export const piecesOf = (text: string, lineBreak = "\n"): string[] => (lineBreak + text).split(PIECE_START);
 
 /** A change to the text that both sides started from. `lines` replace its lines from `from` up to `to`. */
 interface Change {
@@ -66,13 +74,27 @@ export const HAS_WORD = /[\p{L}\p{N}]/u;
 const isAddedAmongDeleted = (deleted: Change, added: Change): boolean =>
   deleted.lines.length === 0 && added.from === added.to;
 
+const startsLine = (piece = "\n"): boolean => /^\r?\n/.test(piece);
+const countLines = (pieces: string[]): number => pieces.filter(startsLine).length;
+/** 0 if the change only adds to a line, or deletes something */
+const addsLines = ({ lines }: Change): number => Math.min(countLines(lines), 1);
+
+/** Whether `added` continues a line, but would end up in another one, since `change` adds or deletes lines before it. */
+const isTornOff = (added: Change, change: Change, common: string[]): boolean =>
+  change.from <= added.from &&
+  added.from <= change.to &&
+  !startsLine(added.lines[0]) &&
+  (change.from < added.from || addsLines(added) > 0) &&
+  countLines(common.slice(change.from, added.from)) !== countLines(change.lines);
+
 /** Whether both change the same lines, or add lines at the same place that would then appear twice. */
-function areAtOdds(own: Change, other: Change, keepsAdded: boolean): boolean {
+function areAtOdds(own: Change, other: Change, common: string[], keepsAdded: boolean): boolean {
+  if (isTornOff(own, other, common) || isTornOff(other, own, common)) return true;
   if (own.from < other.to && other.from < own.to)
     return !keepsAdded || (!isAddedAmongDeleted(own, other) && !isAddedAmongDeleted(other, own));
   if (own.lines.length === 0 || own.from > other.to || other.from > own.to) return false;
   return (
-    `\n${other.lines.join("")}`.includes(`\n${own.lines.join("")}`) ||
+    `\0${other.lines.join("\0")}\0`.includes(`\0${own.lines.join("\0")}\0`) ||
     // Different additions may share a line such as "}".
     own.lines.some((line) => HAS_WORD.test(line) && other.lines.includes(line))
   );
@@ -100,6 +122,10 @@ function joinNear(changes: Change[], common: string[], most: number): Change[] {
   }
   return joined;
 }
+
+/** Where one side continues a line and the other adds lines below it, the sentence comes first. */
+const inOrder = (a: Change, b: Change): number =>
+  a.from - b.from || addsLines(a) - addsLines(b) || a.to - b.to;
 
 /**
  * Whether lines are lost or doubled in the merged text. This happens if one side has put lines in another order, and the other
@@ -142,24 +168,26 @@ export function withOthersChanges(
   const lineBreak = [written, wanted, current].some((text) => text.includes("\r\n")) ? "\r\n" : "\n";
   // Each last line gets a line break for the comparison. Otherwise it would seem to change when a line is added below it.
   const [common, ...sides] = [written, wanted, current].map((text) =>
-    linesOf(!text || text.endsWith("\n") ? text : text + lineBreak),
+    piecesOf(!text || text.endsWith("\n") ? text : text + lineBreak, lineBreak),
   );
   const [found, others] = sides.map((lines) => changesBetween(common, lines, patienceMs));
   const wishes = joinNear(found, common, nearLines);
   // A change that others have already made isn't made again.
   const missing = wishes.filter((change) => !others.some((other) => isSame(change, other)));
-  const own = missing.filter((change) => !others.some((other) => areAtOdds(change, other, keepsAdded)));
+  const own = missing.filter(
+    (change) => !others.some((other) => areAtOdds(change, other, common, keepsAdded)),
+  );
   if (own.length < missing.length && !othersWin) return null;
   const merged: string[] = [];
   let place = 0;
-  for (const { from, to, lines } of [...own, ...others].sort((a, b) => a.from - b.from || a.to - b.to)) {
+  for (const { from, to, lines } of [...own, ...others].sort(inOrder)) {
     for (; place < from; place++) merged.push(common[place]);
     for (const line of lines) merged.push(line);
     place = Math.max(place, to);
   }
   for (; place < common.length; place++) merged.push(common[place]);
   if (missing.length > 0 && isTorn(merged, [common, ...sides], [...missing, ...others])) return null;
-  const text = merged.join("");
+  const text = merged.join("").slice(lineBreak.length);
   const isSurplus = text.endsWith(lineBreak) && !endsWithBreak(written, [wanted, current]);
   return isSurplus ? text.slice(0, -lineBreak.length) : text;
 }

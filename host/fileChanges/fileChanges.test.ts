@@ -467,6 +467,37 @@ it("tells the user's lines apart from those of the chat that they have changed a
   }
 });
 
+it("takes back the last reply's changes to a text of the chat, and leaves the user's own words", async () => {
+  const save = (text: string) => changes.writeForUser(at("a.md"), () => writeFile(at("a.md"), text));
+  const edit = async (from: string, to: string) =>
+    chatWrites("a.md", (await readFile(at("a.md"), "utf8")).replace(from, to));
+  await chatWrites("a.md", "Courses begin in May.\n\nItalian is new.\n\nFrench is full.\n\nAsk us.\n");
+  const first =
+    "Courses begin in May. I wellcome you.\n\nItalian is new.\n\nFrench is full.\n\nMine.\n\nAsk us.\n";
+  await save(first);
+  changes.beginReply(chatId);
+  await edit("wellcome", "welcome");
+  await edit("new.", "new. It is easy.");
+  await save((await readFile(at("a.md"), "utf8")).replace("easy.", "easy. Bring a friend."));
+  await edit("full.", "full. Try Spanish. It is near.");
+  await edit("Ask us.", "Ask us. Or write.");
+  await save(
+    (await readFile(at("a.md"), "utf8"))
+      .replace("Or write.", "Or write to Ms Hill.")
+      .replace("Mine.", "My own."),
+  );
+  const reply = lastReplyOf(chatId);
+  await fcs["fcs:list"](CALLER, { chatId: reply });
+  const answers = await fcs["fcs:revertAll"](CALLER, { chatId: reply, isUnseen: true });
+  expect(answers).toMatchObject([{ reverted: true, isMixed: true }]);
+  expect(await readFile(at("a.md"), "utf8")).toBe(
+    first
+      .replace("new.", "new. Bring a friend.")
+      .replace("Ask us.", "Ask us. Or write to Ms Hill.")
+      .replace("Mine.", "My own."),
+  );
+});
+
 it.each([
   ["has added", "A\nmine\nB\nc\nD\n"],
   ["has changed", "A\nB, and mine\nc\nD\n"],
@@ -483,9 +514,14 @@ it.each([
   const left = { isMixed: true };
   expect(await decide({ 0: false })).toMatchObject([left]);
   expect(await decide({ 0: false, 1: true })).toMatchObject([left]);
-  expect(await fcs["fcs:revertFile"](CALLER, { chatId, filePath })).toMatchObject(left);
-  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([left]);
+  const reverted = await fcs["fcs:revertFile"](CALLER, { chatId, filePath });
+  expect(reverted).toMatchObject({ ...left, reverted: true });
+  expect(await readFile(filePath, "utf8")).toBe(users.replace("D", "d"));
+  const snapshotIds = [reverted.deletedRow?.snapshotId ?? ""];
+  await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds });
+  expect(await readFile(filePath, "utf8")).toBe(users);
   expect(await decide({ 1: false })).toMatchObject([{ written: true }]);
+  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([{ ...left, reverted: false }]);
   expect(await readFile(filePath, "utf8")).toBe(users.replace("D", "d"));
 
   await writeFile(filePath, "A\nc\nd\n");

@@ -1,9 +1,13 @@
+import { piecesOf } from "../../contract/withOthersChanges";
 import { type Content, readContent, reviewTextOf } from "./readContent";
 import type { ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
-/** Indentation doesn't count, since many editors change it when they save a file. */
-const linesIn = (text = ""): string[] => text.split("\n").map((line) => line.trim());
+/**
+ * Splits a text into lines, and a paragraph into sentences. Indentation doesn't count, since many editors change it when
+ * they save a file.
+ */
+const linesIn = (text = ""): string[] => piecesOf(text).map((line) => line.trim());
 
 /** Notes the lines of the file that the chat hasn't written. Call this when somebody else has changed the file. */
 export async function noteOthersLines(
@@ -18,16 +22,43 @@ export async function noteOthersLines(
 }
 
 /**
- * Whether somebody else has written lines among those of the chat, and a revert would remove them. `next` is what the
- * revert leaves of the file, or null.
+ * Returns the lines that somebody else has written among those of the chat, and that a revert would remove. `next` is
+ * what the revert leaves of the file, or null.
  */
-export function losesOthersLines(
+function findLostLines(
   { othersLines }: Snapshot,
   current: Content | null,
   next: string | Buffer | null,
-): boolean {
-  if (!othersLines) return false;
+): string[] {
+  if (!othersLines) return [];
   const present = new Set(linesIn(current?.text));
   const left = new Set(linesIn(reviewTextOf(Buffer.from(next ?? "")).text));
-  return othersLines.some((line) => present.has(line) && !left.has(line));
+  return othersLines.flatMap(linesIn).filter((line) => present.has(line) && !left.has(line));
+}
+
+export const losesOthersLines = (...revert: Parameters<typeof findLostLines>): boolean =>
+  findLostLines(...revert).length > 0;
+
+/** No text contains these characters. */
+const MARK = "\0\uE000";
+
+/**
+ * Returns what is left of the file if a revert takes back only those changes of the chat in which nobody else has written.
+ * Returns null if there are none.
+ */
+export async function revertAroundOthers(
+  { withOthersChanges }: ReviewedChat,
+  row: Snapshot,
+  current: Content | null,
+  next: string | Buffer | null,
+): Promise<string | null> {
+  const reverted = reviewTextOf(Buffer.from(next ?? ""));
+  if (!current?.isExact || !reverted.isExact) return null;
+  const lost = new Set(findLostLines(row, current, next));
+  const mark = (piece: string) => (lost.has(piece.trim()) ? piece.replace(/\S/, `${MARK}$&`) : piece);
+  // With the mark, the lines count as changed since, so the merge leaves them.
+  const marked = piecesOf(current.text).map(mark).join("").slice(1);
+  const merged = await withOthersChanges(reverted.text, current.text, marked, true);
+  const text = merged?.replaceAll(MARK, "") ?? null;
+  return text === current.text ? null : text;
 }

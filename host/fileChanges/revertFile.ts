@@ -7,7 +7,7 @@ import { isAcceptedInPart, noteOutcome, readAccepted, readBaseline } from "./acc
 import { backwards, movedPath } from "./createRenames";
 import { isChanged } from "./isChanged";
 import { noteOthersWork } from "./noteWork";
-import { losesOthersLines } from "./othersLines";
+import { losesOthersLines, revertAroundOthers } from "./othersLines";
 import { type Content, holdsConflict, readContent } from "./readContent";
 import { hashOf, type ReviewedChat, readUntouched, rowOf, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -27,6 +27,8 @@ interface Revert {
   becomes: Pick<Snapshot, "decisions" | "reverted">;
   /** the file is deleted, but holds changes of the user */
   isToTrash: boolean;
+  /** changes stay in which the user has written */
+  isMixed: boolean;
   keptVersion?: string;
 }
 
@@ -38,12 +40,18 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
   await noteOthersWork(chat, row);
   const current = await readUntouched(chat, row);
   if (holdsConflict(current)) return leftMixed(row);
-  const text = await readAccepted(chat, row).catch(() => {
+  let text = await readAccepted(chat, row).catch(() => {
     throw new Error(`The stored text of ${filePath} is gone.`);
   });
-  const isToTrash = losesOthersLines(row, current, text) || (text === null && row.holdsOthersWords === true);
+  const isLoss = losesOthersLines(row, current, text);
   // Only a file that the chat has made can be taken back as a whole.
-  if (isToTrash && text !== null) return leftMixed(row);
+  const isToTrash = text === null && (isLoss || row.holdsOthersWords === true);
+  const isMixed = isLoss && !isToTrash;
+  if (isMixed) {
+    text = await revertAroundOthers(chat, row, current, text);
+    if (text === null) return leftMixed(row);
+    row.calls = undefined;
+  }
   const accepted = await inEncodingOf(filePath, text, snapshots.pathOf(row.snapshotId, "baseline"));
   if (current) await snapshots.keep(row.snapshotId, "reverted", filePath);
   let keptVersion: string | undefined;
@@ -63,12 +71,12 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
   const reverted = { existed: current !== null, mode: current?.mode, at };
   const becomes = { reverted, decisions: row.decisions };
   noteWrite(row, accepted, becomes);
-  return { row, current, accepted, becomes, isToTrash, keptVersion };
+  return { row, current, accepted, becomes, isToTrash, isMixed, keptVersion };
 }
 
 async function finishRevert(
   chat: ReviewedChat,
-  { row, current, accepted, becomes, isToTrash, keptVersion }: Revert,
+  { row, current, accepted, becomes, isToTrash, isMixed, keptVersion }: Revert,
 ): Promise<RevertResult> {
   const { snapshotId, createdAt, baselineExisted, baselineMode: mode, filePath } = row;
   await carryOut(chat, row, { content: accepted, mode, becomes, isToTrash });
@@ -79,6 +87,7 @@ async function finishRevert(
   const baselineContent = (await readBaseline(chat, row))?.text ?? "";
   return {
     reverted: true,
+    isMixed,
     filePath,
     keptVersion,
     previousOnDiskContent: current?.text ?? null,

@@ -126,9 +126,13 @@ test("a file that isn't reverted is named, with its former name if the chat has 
   host.answer("fcs:revertAll", () => [
     { ...left, filePath: "b", formerPath: "a" },
     { ...left, filePath: "c" },
+    { ...left, filePath: "d", reverted: true },
   ]);
   await revertAll(chatId);
-  expect(takeNotices()).toEqual([expect.stringMatching(/^Not reverted: b, c\. .* a is still named b\.$/)]);
+  expect(takeNotices()).toEqual([
+    expect.stringMatching(/^Reverted, except .*: d\.$/),
+    expect.stringMatching(/^Not reverted: b, c\. .* a is still named b\.$/),
+  ]);
 });
 
 test("an undo that fails can be tried again", async () => {

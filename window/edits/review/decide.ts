@@ -13,23 +13,25 @@ interface Decision extends Pick<ReviewSnapshotEntry, "decisions" | "completed"> 
   entry: ReviewSnapshotEntry;
 }
 
-type Failure = Pick<RevertResult, "filePath" | "reason" | "isMixed" | "formerPath">;
+type Outcome = Pick<RevertResult, "filePath" | "reason" | "isMixed" | "formerPath"> & { reverted?: boolean };
 
 const tell = (text: string) => void useNotificationQueueStore.getState().showTransientError(text);
 
 /** Tells the user which files failed. If `total` is given and all of them failed, there is only one message. */
-function tellFailures(failures: readonly Failure[], total?: number): void {
-  tellLeft(failures.filter(({ isMixed }) => isMixed));
-  const failed = failures.filter(({ isMixed }) => !isMixed);
+function tellFailures(outcomes: readonly Outcome[], total?: number): void {
+  for (const isReverted of [true, false]) tellLeft(outcomes, isReverted);
+  const failed = outcomes.filter(({ isMixed, reverted }) => !isMixed && !reverted);
   if (failed.length && failed.length === total) showSaveFailedToast(ALL_FILES);
   else for (const { filePath = "", reason } of failed) showSaveFailedToast(filePath, reason);
 }
 
 /**
- * Tells the user which files weren't reverted because that would remove what somebody else has written. If the chat has
- * renamed such a file, the reverted files may need its former name, so both names are told.
+ * Tells the user which files weren't reverted because that would remove what somebody else has written, or with
+ * `isReverted`, which weren't reverted wholly. If the chat has renamed such a file, the reverted files may need its former
+ * name, so both names are told.
  */
-function tellLeft(files: readonly Failure[]): void {
+function tellLeft(outcomes: readonly Outcome[], isReverted: boolean): void {
+  const files = outcomes.filter(({ isMixed, reverted = false }) => isMixed && reverted === isReverted);
   if (!files.length) return;
   const names = files.map(({ filePath = "" }) => pathBaseName(filePath)).join(", ");
   const shown = (path?: string) => toShownPath(getProjectStoreState()?.currentProjectPath, path);
@@ -38,7 +40,8 @@ function tellLeft(files: readonly Failure[]): void {
     .map(({ filePath, formerPath }) =>
       i18n.t("chat:review.stillRenamed", { before: shown(formerPath), now: shown(filePath) }),
     );
-  tell([i18n.t("chat:review.leftMixed", { names }), ...renamed].join(" "));
+  const left = i18n.t(isReverted ? "chat:review.leftInPart" : "chat:review.leftMixed", { names });
+  tell([left, ...renamed].join(" "));
 }
 
 /** Makes the host write the files with these decisions applied. Returns the decisions that were written. */
@@ -133,7 +136,7 @@ export async function revertFile(chatId: string, filePath: string): Promise<void
   const answer = await snapshotHost()
     .revertFile({ chatId, filePath })
     .catch((error) => ({ reverted: false, filePath, reason: String(error) }));
-  if (!answer.reverted) tellFailures([answer]);
+  tellFailures([answer]);
   await reload(chatId);
 }
 
@@ -150,10 +153,7 @@ export async function revertAll(chatId: string, options: RevertOptions = {}): Pr
   const answers = await snapshotHost()
     .revertAll({ chatId, ...options })
     .catch((): RevertResult[] => [{ reverted: false, previousOnDiskContent: null }]);
-  tellFailures(
-    answers.filter(({ reverted }) => !reverted),
-    answers.length,
-  );
+  tellFailures(answers, answers.length);
   await reload(chatId);
   return answers;
 }

@@ -39,11 +39,14 @@ it("asks if one side has deleted the lines among which the other has written", (
   expect(mergedText(model, { from: "a\nb\nc\nd\n", to: "a\nd\n" })).toBeNull();
 });
 
-it("merges changes to different sentences of a paragraph", () => {
-  const from = "We recieved nothing. It rained.\n\nEnd.";
-  const to = "We received nothing. It rained.\n\nEnd.";
-  const model = { getValue: () => "We recieved nothing. It rained. So we left.\n\nEnd." } as never;
-  expect(mergedText(model, { from, to })).toBe("We received nothing. It rained. So we left.\n\nEnd.");
+it.each([
+  ["A b. C.\n\nD.", "A B. C.\n\nD.", "A b. C. Mine.\n\nD.", "A B. C. Mine.\n\nD."],
+  ["A.\n\nD.", "A. B.\n\nD.", "A. Mine.\n\nD.", "A. Mine. B.\n\nD."],
+  ["A.\n\nD.", "A.\n\nB.\n\nD.", "A. Mine.\n\nD.", "A. Mine.\n\nB.\n\nD."],
+  ["A.\n\nB.\n\nD.", "A.\n\nD.", "A.\n\nB. Mine.\n\nD.", null],
+  ["A. B.\n\nD.", "A.\n\nC.\n\nD.", "A. B. Mine.\n\nD.", null],
+])("merges sentences, and moves none to another paragraph: %j, %j, %j", (from, to, own, merged) => {
+  expect(mergedText({ getValue: () => own } as never, { from, to })).toBe(merged);
 });
 
 it("lets the chosen side win only in the lines that both have changed", () => {

@@ -79,25 +79,19 @@ const NEAR_LINES = 2;
 /** Whose text stays in the lines that both the user and others have changed. */
 export type Winner = "user" | "others";
 
-/** In prose, a paragraph is one long line. So each sentence gets a line of its own to merge texts. */
-const SENTENCE_END = /\S[.!?] |。/g;
-const SENTENCE_BREAK = "\uE000\n";
-const inSentences = (text: string): string => text.replace(SENTENCE_END, `$&${SENTENCE_BREAK}`);
-
 /** Returns the text with the change, or null if both sides have changed the same sentences or lines and nobody wins. */
 function merge(text: string, { from, to }: TextChange, winner?: Winner): string | null {
   if (text === from) return to;
   if (text === to || from === to) return text;
   if (text.length > MOST_MERGED_CHARACTERS) return winner ? { user: text, others: to }[winner] : null;
-  const [own, common, others] = [text, from, to].map(inSentences);
   const merged =
     winner === "user"
-      ? withOthersChanges(others, common, own, true, { patienceMs: PATIENCE_MS, nearLines: NEAR_LINES })
-      : withOthersChanges(own, common, others, winner === "others", {
+      ? withOthersChanges(to, from, text, true, { patienceMs: PATIENCE_MS, nearLines: NEAR_LINES })
+      : withOthersChanges(text, from, to, winner === "others", {
           patienceMs: PATIENCE_MS,
           keepsAdded: winner === "others",
         });
-  if (merged !== null) return merged.replaceAll(SENTENCE_BREAK, "");
+  if (merged !== null) return merged;
   // Rather than lose lines, the chosen text counts as a whole.
   return winner ? { user: text, others: to }[winner] : null;
 }
