@@ -76,8 +76,8 @@ export interface ApplicationMessages {
   /** also sent without a request, whenever the list changes */
   "unsaved-files-response"(answer: { reqId?: number; list: string[] }): void;
   "discard-all-unsaved-files-complete"(answer: { reqId: number }): void;
-  /** sent when every file has been written, or couldn't be written */
-  "save-all-unsaved-files-complete"(): void;
+  /** `failed` are the files that couldn't be written */
+  "save-all-unsaved-files-complete"(answer: { reqId: number; failed: string[] }): void;
   "zoom-in"(): void;
   "zoom-out"(): void;
   "reset-zoom"(): void;
@@ -85,7 +85,7 @@ export interface ApplicationMessages {
 
 export interface ApplicationEvents {
   "request-unsaved-files"(request: { reqId: number }): void;
-  "request-save-all-unsaved-files"(): void;
+  "request-save-all-unsaved-files"(request: { reqId: number }): void;
   "request-discard-all-unsaved-files"(request: { reqId: number }): void;
   /** asks the user before the program ends or this window reloads, which would interrupt `work` */
   "show-app-close-unsaved-modal"(

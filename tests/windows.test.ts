@@ -156,20 +156,29 @@ it("keeps what two windows change of the preferences at the same moment", async 
   });
 });
 
-/** Plays an editor with one unsaved file. */
-async function editFile(page: Page, canSave = true): Promise<void> {
+/** Plays an editor with one unsaved file. While it's saved, the user can type on. */
+async function editFile(page: Page, { canSave = true, typesOn = false } = {}): Promise<void> {
   await connected(page);
-  await page.evaluate((canSave) => {
-    const report = (hasUnsavedChanges: boolean) =>
-      window.dispatchEvent(
-        new CustomEvent("monaco-unsaved-changes", { detail: { filePath: "/a.txt", hasUnsavedChanges } }),
-      );
-    report(true);
-    window.addEventListener("monaco-save-file", (event) => {
-      const writing = new Promise((resolve) => setTimeout(resolve, 300));
-      (event as CustomEvent).detail.until(writing.then(() => canSave && report(false)));
-    });
-  }, canSave);
+  await page.evaluate(
+    ([canSave, typesOn]) => {
+      const report = (hasUnsavedChanges: boolean) =>
+        window.dispatchEvent(
+          new CustomEvent("monaco-unsaved-changes", { detail: { filePath: "/a.txt", hasUnsavedChanges } }),
+        );
+      report(true);
+      window.addEventListener("monaco-save-file", (event) => {
+        const writing = new Promise((resolve) => setTimeout(resolve, 300));
+        const save = async () => {
+          await writing;
+          report(!canSave || typesOn);
+          typesOn = false;
+          return canSave;
+        };
+        (event as CustomEvent).detail.until(save());
+      });
+    },
+    [canSave, typesOn],
+  );
 }
 
 const said = (words: string) => vantre.output().split(words).length - 1;
@@ -222,7 +231,7 @@ it("asks about the unsaved files of a window that hangs, too", async () => {
 
 it("goes on running when a file can't be saved, and only a second Ctrl+C ends it all the same", async () => {
   const page = await openWindow(browser, vantre.address);
-  await editFile(page, false);
+  await editFile(page, { canSave: false });
   await quitIn(page);
   await answer(page, "Save");
   await quitIn(page);
@@ -230,6 +239,16 @@ it("goes on running when a file can't be saved, and only a second Ctrl+C ends it
   await signal("SIGINT");
   await question(page).waitFor();
   await signal("SIGINT");
+  expect(await vantre.ended).toBe(0);
+});
+
+it("asks once more about a file in which the user has typed on while it was saved", async () => {
+  const page = await openWindow(browser, vantre.address);
+  await editFile(page, { typesOn: true });
+  await quitIn(page);
+  await answer(page, "Save");
+  await question(page).waitFor({ state: "detached" });
+  await answer(page, "Save");
   expect(await vantre.ended).toBe(0);
 });
 

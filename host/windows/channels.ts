@@ -44,7 +44,7 @@ export function windowsChannels({ windows, projects, targets, quit, ending, turn
     "page:listens": (caller, channel) => windows.listens(caller, channel),
     "unsaved-files-response": (caller, answer) => quit.unsavedFiles(caller, answer),
     "discard-all-unsaved-files-complete": (_caller, answer) => quit.discarded(answer),
-    "save-all-unsaved-files-complete": (caller) => quit.haveSaved(caller),
+    "save-all-unsaved-files-complete": (_caller, answer) => quit.saved(answer),
     "app-close-response": (_caller, choice) => quit.chosen(choice),
     // Nothing to do: each page zooms itself.
     ...ignore(["zoom-in", "zoom-out", "reset-zoom"]),

@@ -22,8 +22,6 @@ const ANSWER_MS = 2000;
 const SAVE_MS = 10_000;
 const LOADING_MS = 5000;
 const POLL_MS = 100;
-/** For this long after saving, a page may still list saved files as unsaved. */
-const SETTLE_MS = 500;
 
 /**
  * When the program ends or a window is reloaded, unsaved files or running work could be lost. This asks the user before
@@ -34,21 +32,20 @@ export function createQuitExchange(windows: Windows) {
   const answers = new Map<number, (list: string[]) => void>();
   /** each page's latest list of unsaved files, by the page's id */
   const lastSaid = new Map<string, string[]>();
-  /** the ids of pages that have finished saving, even if some files failed */
-  const haveSaved = new Set<string>();
   let asked: (Question & { resolve(choice: Choice): void }) | undefined;
 
   /**
-   * Asks a page for a list of its unsaved files, or tells it to discard them. Resolves to null if the page doesn't
+   * Asks a page for a list of its unsaved files, or tells it to save or discard them. Resolves to null if the page doesn't
    * answer in time.
    */
   function request(
     page: Page,
-    channel: "request-unsaved-files" | "request-discard-all-unsaved-files",
+    channel: `request-${"" | "save-all-" | "discard-all-"}unsaved-files`,
+    timeMs = ANSWER_MS,
   ): Promise<string[] | null> {
     const reqId = ++lastRequest;
     return new Promise<string[] | null>((resolve) => {
-      const timer = setTimeout(() => resolve(null), ANSWER_MS);
+      const timer = setTimeout(() => resolve(null), timeMs);
       answers.set(reqId, (list) => {
         clearTimeout(timer);
         resolve(list);
@@ -98,20 +95,9 @@ export function createQuitExchange(windows: Windows) {
   // Without a window, nobody can answer, so the question counts as cancelled.
   windows.onWindowClosed(() => windows.areAllClosed() && answer("cancel"));
 
-  /** Tells a window to save its files. Returns those that couldn't be saved. */
-  async function save({ page, files }: Unsaved): Promise<string[]> {
-    haveSaved.delete(page.pageId);
-    windows.send(page, "request-save-all-unsaved-files");
-    let end = Date.now() + SAVE_MS;
-    let left = files;
-    while (Date.now() < end && windows.has(page.pageId)) {
-      left = await filesIn(page);
-      if (left.length === 0) break;
-      if (haveSaved.delete(page.pageId)) end = Math.min(end, Date.now() + SETTLE_MS);
-      await sleep(POLL_MS);
-    }
-    return left;
-  }
+  /** Tells a window to save its files. Returns those that couldn't be saved, not those in which the user has typed on. */
+  const save = async ({ page, files }: Unsaved): Promise<string[]> =>
+    (await request(page, "request-save-all-unsaved-files", SAVE_MS)) ?? lastSaid.get(page.pageId) ?? files;
 
   /** Shows a notice in all windows that says why the program didn't end. An empty text removes the notice. */
   const tellOfFailure = (text: string) => {
@@ -172,7 +158,7 @@ export function createQuitExchange(windows: Windows) {
       answers.get(reqId)?.(list);
     },
     discarded: ({ reqId }: { reqId: number }) => answers.get(reqId)?.([]),
-    haveSaved: ({ pageId }: Caller) => void haveSaved.add(pageId),
+    saved: ({ reqId, failed }: { reqId: number; failed: string[] }) => answers.get(reqId)?.(failed),
     chosen: answer,
   };
 }

@@ -29,8 +29,8 @@ export interface WindowEvents {
 
   // an editor's unsaved text
   "monaco-unsaved-changes": { filePath: string; hasUnsavedChanges: boolean };
-  /** `until` registers a promise for which the sender waits */
-  "monaco-save-file": { filePath: string; until?(work: Promise<unknown>): void };
+  /** `until` registers a promise for which the sender waits; it tells whether the file was saved */
+  "monaco-save-file": { filePath: string; until?(isSaved: Promise<boolean>): void };
   "monaco-discard-file": { filePath: string };
   "discard-unsaved-files": { files: string[] };
 

@@ -10,12 +10,16 @@ export function createUnsavedFiles() {
     if (hasUnsavedChanges) unsavedFiles.add(filePath);
     else unsavedFiles.delete(filePath);
   };
-  /** Resolves when every editor has saved its file or failed to. */
-  const saveAllUnsavedFiles = async (): Promise<void> => {
-    const saving: unknown[] = [];
-    const until = (isSaved: unknown) => saving.push(isSaved);
-    for (const filePath of unsavedFiles) raise("monaco-save-file", { filePath, until });
-    await Promise.allSettled(saving);
+  /** Has every editor save its file. Returns the files that couldn't be saved. */
+  const saveAllUnsavedFiles = async (): Promise<string[]> => {
+    const files = [...unsavedFiles];
+    const areSaved = files.map((filePath) => {
+      let saving = Promise.resolve(false);
+      raise("monaco-save-file", { filePath, until: (isSaved) => (saving = isSaved) });
+      return saving.catch(() => false);
+    });
+    const results = await Promise.all(areSaved);
+    return files.filter((_file, place) => !results[place]);
   };
 
   const discardAll = (): void => {
@@ -40,10 +44,9 @@ export function createUnsavedFiles() {
       window.addEventListener("monaco-unsaved-changes", () => tell());
       askBeforeLeaving(() => unsavedFiles.size > 0);
       transport.on("request-unsaved-files", (_event, { reqId }) => tell(reqId));
-      transport.on("request-save-all-unsaved-files", () => {
-        const done = () => transport.send("save-all-unsaved-files-complete");
-        saveAllUnsavedFiles().then(done, done);
-      });
+      transport.on("request-save-all-unsaved-files", async (_event, { reqId }) =>
+        transport.send("save-all-unsaved-files-complete", { reqId, failed: await saveAllUnsavedFiles() }),
+      );
       transport.on("request-discard-all-unsaved-files", (_event, { reqId }) => {
         try {
           discardAll();
