@@ -29,11 +29,12 @@ export const namesOfReverts = (files: readonly UndoableFile[]): string =>
  * chat may have changed some of them since. These are included, so that the undo tells which ones it leaves out.
  */
 export function lastAction(review: Review): UndoableFile[] {
-  const { entries, isLoaded, decided, reverts } = review;
+  const { entries, isLoaded, stats, decided, reverts } = review;
   const isCurrent = ({ snapshotId, decisions, completed }: DecidedFile) => {
     const entry = entries.find((known) => known.snapshotId === snapshotId);
     if (entry) return entry.completed === completed && isSameValue(entry.decisions, decisions);
-    return !isLoaded && reverts.every((revert) => revert.snapshotId !== snapshotId);
+    // After a reload, only the number of files is known at first.
+    return !isLoaded && stats.visible > 0 && reverts.every((revert) => revert.snapshotId !== snapshotId);
   };
   const files = [...decided.filter(isCurrent), ...reverts];
   const last = Math.max(...files.filter((file) => !isOvertaken(file)).map(({ at }) => at));

@@ -5,7 +5,7 @@ import { lastReplyOf, type RevertedFile } from "../../../contract";
 import { createBridge } from "../../bridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 
-test("only what was taken back is called reverted, also while the host still counts the changes", async () => {
+test("shows nothing once all decided changes are committed, and calls only reverted ones so", async () => {
   const host = createFakeTransport();
   const none = { rows: 0, visible: 0, pendingVisible: 0, totalAdded: 0, totalRemoved: 0 };
   const revert: RevertedFile = {
@@ -28,7 +28,7 @@ test("only what was taken back is called reverted, also while the host still cou
   const accepted = { snapshotId: "2", at: 1, before: {}, decisions: { 0: true }, completed: true };
   changeReview("accepted", { decided: [accepted] });
   const { rerender } = render(<ReviewChangesButton chatId="accepted" messageId="reply" />);
-  expect(screen.getByTestId("review-changes").textContent?.trim()).toBe("Review");
+  expect(screen.queryByTestId("review-changes")).toBeNull();
 
   rerender(<ReviewChangesButton chatId="reverted" messageId="reply" />);
   await waitFor(() =>
