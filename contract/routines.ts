@@ -195,8 +195,8 @@ export interface RoutineRequests {
   /** newest first; without an id, the latest of all routines */
   "routines:listRuns"(routineId?: string): OrError<{ runs: RoutineRun[] }>;
   "routines:countRunsSince"(time: number): OrError<{ count: number }>;
-  /** when each routine's last run ended, and the ids of the routines whose last run failed */
-  "routines:runDigest"(): OrError<{ digest: Record<string, number>; failed: string[] }>;
+  /** when each routine's last run ended, and when its last failed one did */
+  "routines:runDigest"(): OrError<{ digest: Record<string, number>; lastFailed: Record<string, number> }>;
   "routines:listTriggers"(routineId: string): OrError<{ triggers: RoutineTrigger[] }>;
   /** the files that the run's chat changed */
   "routines:getRunArtifacts"(runId: string): OrError<{ files: string[] }>;

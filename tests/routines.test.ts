@@ -204,17 +204,21 @@ test("a failed run tells the user and says why: the provider refused, or its mod
   expect(refused).toMatchObject({ status: "failed", note: expect.stringContaining("no good request") });
   expect(await transcriptOf(refused)).toContain("no good request");
 
+  // Who slept meanwhile must still learn of it, also after a run that went well.
+  const id = refused.routine_id ?? "";
+  provider.nextRound("Done.");
+  const { finished_at } = await runToEnd(client, id);
+  const { digest, lastFailed } = accepted(await client.request("routines:runDigest"));
+  expect([digest[id], lastFailed[id]]).toEqual([finished_at, refused.finished_at]);
+
   const asked = provider.requests.length;
   const modelPreset = JSON.stringify({ provider_id: "gone", model_id: "old", name: "Old One" });
   const orphaned = await runToEnd(client, await add({ modelPreset }));
   expect(orphaned).toMatchObject({ status: "failed", note: expect.stringContaining("Old One") });
   expect(provider.requests).toHaveLength(asked);
-  const ids = [refused.routine_id, orphaned.routine_id];
-  expect(accepted(await client.request("routines:runDigest")).failed).toEqual(expect.arrayContaining(ids));
-  expect(client.events("routines:notify").at(-1)).toMatchObject({
-    code: "runFailedReason",
-    params: { reason: orphaned.note },
-  });
+  await expect
+    .poll(() => client.events("routines:notify").at(-1))
+    .toMatchObject({ code: "runFailedReason", params: { reason: orphaned.note } });
 });
 
 test("a run that has to ask fails and names the question, and the next one begins", async () => {

@@ -41,12 +41,12 @@ export function routinesChannels({ routines, projects, fileChanges }: RoutineSer
     return histories().reduce((sum, history) => sum + history.filter(isLater).length, 0);
   }
 
-  function digest() {
-    const last = histories().flatMap((history) => history.find(({ finished_at }) => finished_at) ?? []);
-    return {
-      digest: Object.fromEntries(last.map(({ routine_id, finished_at }) => [routine_id, finished_at])),
-      failed: last.flatMap(({ routine_id, status }) => (status === "failed" && routine_id) || []),
-    };
+  /** When each routine's last run ended that `isMeant` accepts. */
+  function lastEnds(isMeant: (run: RoutineRun) => boolean): Record<string, number> {
+    const last = histories().flatMap(
+      (history) => history.find((run) => run.finished_at && isMeant(run)) ?? [],
+    );
+    return Object.fromEntries(last.map(({ routine_id, finished_at }) => [routine_id, finished_at ?? 0]));
   }
 
   async function changedFiles(runId: string): Promise<string[]> {
@@ -86,7 +86,10 @@ export function routinesChannels({ routines, projects, fileChanges }: RoutineSer
       return { runs: runs.map((run) => ({ ...run, isLast: isLast(run) })) };
     },
     "routines:countRunsSince": (_caller, time) => ({ count: countRunsSince(time) }),
-    "routines:runDigest": digest,
+    "routines:runDigest": () => ({
+      digest: lastEnds(() => true),
+      lastFailed: lastEnds(({ status }) => status === "failed"),
+    }),
     "routines:getRunArtifacts": (_caller, runId) =>
       orError(async () => ({ files: await changedFiles(runId) })),
     "routines:previewRuns": (_caller, schedule) =>

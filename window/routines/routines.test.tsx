@@ -56,7 +56,10 @@ test("the runs of a routine that was left never show under the next one", async 
 
 test("at first only what ended after the last look is unread, and a look wins over a late count", async () => {
   host.answer("routines:countRunsSince", () => ({ count: 1 }));
-  host.answer("routines:runDigest", () => ({ digest: { before: 5, after: 9 }, failed: ["before", "after"] }));
+  host.answer("routines:runDigest", () => ({
+    digest: { before: 5, after: 9 },
+    lastFailed: { before: 5, after: 8 },
+  }));
   const store = useRoutineUnreadStore;
   store.setState({ lastSeenRunAt: 7 });
   const refreshed = store.getState().refresh();
@@ -64,7 +67,7 @@ test("at first only what ended after the last look is unread, and a look wins ov
   await refreshed;
   expect(store.getState().unread).toBe(0);
   expect(["before", "after"].filter((id) => isRoutineUnread(store.getState(), id))).toEqual(["after"]);
-  // A look at the list doesn't show why a run failed.
+  // A look at the list doesn't show why a run failed, and neither does a later run that succeeded.
   expect(unseenFailures(store.getState())).toEqual(["after"]);
   store.getState().markRoutineViewed("after");
   expect(unseenFailures(store.getState())).toEqual([]);

@@ -17,8 +17,8 @@ export interface RoutineUnreadStore {
   unread: number;
   /** when each routine's last run ended */
   lastFinished: TimeByRoutine;
-  /** the routines whose last run failed */
-  failed: string[];
+  /** when each routine's last failed run ended, also if later ones succeeded */
+  lastFailed: TimeByRoutine;
   /** when each routine's runs were last viewed */
   seen: TimeByRoutine;
   /** whether `seen` has been filled for the first time */
@@ -34,9 +34,9 @@ export const isRoutineUnread = (
   routineId: string,
 ): boolean => (lastFinished[routineId] ?? 0) > (seen[routineId] ?? 0);
 
-/** The routines whose last run failed, as long as the user hasn't opened their pages since. */
-export const unseenFailures = (state: RoutineUnreadStore): string[] =>
-  state.failed.filter((id) => isRoutineUnread(state, id));
+/** The routines of which a run has failed since the user last opened their pages. */
+export const unseenFailures = ({ lastFailed, seen }: RoutineUnreadStore): string[] =>
+  Object.keys(lastFailed).filter((id) => isRoutineUnread({ lastFinished: lastFailed, seen }, id));
 
 const isPast = (time: unknown): time is number => typeof time === "number" && time >= 0 && time <= Date.now();
 
@@ -72,7 +72,7 @@ export const useRoutineUnreadStore = create<RoutineUnreadStore>()((set, get) => 
     lastSeenRunAt: loadLastSeen(),
     unread: 0,
     lastFinished: {},
-    failed: [],
+    lastFailed: {},
     seen: loadSeen(),
     seeded: appStorage.getItem(SEEDED_KEY) === true,
 
@@ -84,7 +84,7 @@ export const useRoutineUnreadStore = create<RoutineUnreadStore>()((set, get) => 
       ]);
       if (listed) {
         takeDigest(listed.digest, since);
-        if (!shallow(listed.failed, get().failed)) set({ failed: listed.failed });
+        if (!shallow(listed.lastFailed, get().lastFailed)) set({ lastFailed: listed.lastFailed });
       }
       // If the user has looked at the routines meanwhile, the count is out of date.
       if (get().lastSeenRunAt === since) set({ unread: counted?.count ?? 0 });

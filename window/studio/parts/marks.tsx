@@ -1,6 +1,6 @@
 import { useTranslation } from "../../i18n";
 import { Spinner } from "../../kit";
-import { useRoutineUnreadStore } from "../../routines";
+import { unseenFailures, useRoutineUnreadStore } from "../../routines";
 import styles from "./parts.module.css";
 
 export type RowStatus = "error" | "attention" | "generating" | "done";
@@ -23,7 +23,9 @@ interface ScheduledUnreadDotProps {
 
 export function ScheduledUnreadDot({ unread, label }: ScheduledUnreadDotProps) {
   const { t } = useTranslation();
-  const count = useRoutineUnreadStore(({ failed }) => failed.filter((id) => unread.includes(id)).length);
+  const count = useRoutineUnreadStore(
+    (state) => unseenFailures(state).filter((id) => unread.includes(id)).length,
+  );
   if (unread.length === 0) return null;
   const text = count > 0 ? t("routines:detail.failingBanner.title", { count }) : label;
   return (
