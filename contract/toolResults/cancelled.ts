@@ -10,6 +10,9 @@ export const CALL_BROKEN_OFF =
   "Broken off when the window or Vantre closed. It may have done part of its work.";
 /** for a call that needs consent, and that the model made together with one that the user denied */
 export const CALL_AFTER_DENIAL = "Not run, since the user denied an earlier call in the same reply.";
+/** for a command, since it often needs a file that the model has written in the same reply */
+export const CALL_AFTER_FAILED_WRITE =
+  "Not run, since an earlier call in the same reply couldn't write its file.";
 /** for a call that still waited for the user's answer or consent */
 export const CALL_UNANSWERED =
   "The user didn't answer here, so this call didn't run. The message that follows may be their answer.";

@@ -1,5 +1,6 @@
 import {
   CALL_AFTER_DENIAL,
+  CALL_AFTER_FAILED_WRITE,
   CALL_BROKEN_OFF,
   CALL_STOPPED,
   CALL_UNANSWERED,
@@ -85,7 +86,12 @@ interface Siblings {
   answerId: string;
   /** Whether the user has denied one of the calls. All later calls that need consent are then denied too. */
   hasDenial: boolean;
+  /** Whether a file couldn't be written. A later command could then run an old script with the same name. */
+  hasFailedWrite: boolean;
 }
+
+const NOT_RUN = [CALL_AFTER_DENIAL, CALL_AFTER_FAILED_WRITE];
+const WRITES_FILE = ["Write", "Edit", "NotebookEdit"];
 
 /**
  * Runs the tool calls that a model has made in one answer, one after the other. If several calls in a row only read
@@ -96,7 +102,7 @@ export async function runCalls(
   services: CallServices,
   signal: AbortSignal,
 ): Promise<CallsEnd> {
-  const siblings: Siblings = { answerId: calls[0]?.id, hasDenial: false };
+  const siblings: Siblings = { answerId: calls[0]?.id, hasDenial: false, hasFailedWrite: false };
   const done: Outcome[] = [];
   while (done.length < calls.length && !signal.aborted && !done.some(({ endsRun }) => endsRun)) {
     const next = done.length;
@@ -105,8 +111,11 @@ export async function runCalls(
     const outcomes = await Promise.all(
       calls.slice(next, end).map((call) => runCall(call, siblings, services, signal)),
     );
-    for (const [index, outcome] of outcomes.entries())
+    for (const [index, outcome] of outcomes.entries()) {
+      siblings.hasFailedWrite ||=
+        outcome.block.is_error === true && WRITES_FILE.includes(calls[next + index].name);
       done.push(outcome.ran ? await withHooks(calls[next + index], outcome, services, signal) : outcome);
+    }
   }
   const last = done.at(-1);
   const news = last && !signal.aborted && (await services.news?.().catch(() => ""));
@@ -253,9 +262,10 @@ async function runCall(
   };
   const fail = (error: string) => finish({ error }, error);
   const deny = (error: string, endsRun?: boolean) =>
-    finish({ error, ending: error === CALL_AFTER_DENIAL ? "notRun" : "denied" }, error, { endsRun });
+    finish({ error, ending: NOT_RUN.includes(error) ? "notRun" : "denied" }, error, { endsRun });
 
   try {
+    if (siblings.hasFailedWrite && name === "Bash") return deny(CALL_AFTER_FAILED_WRITE);
     const prepared = await prepare(call, services, context);
     const { consent: info } = prepared;
     const decision: Decision = info ? await decide(info, prepared) : { kind: "run" };

@@ -521,6 +521,23 @@ it("lets a message of the user in between two rounds, or at once by breaking off
   ).toEqual([["text", "tool_use"], ["tool_result"], ["text"]]);
 });
 
+it("runs no command after a file that couldn't be written in the same answer", async () => {
+  const write = tool("Write", () => {
+    throw new ToolError("The file exists already.");
+  });
+  const bash = tool("Bash", () => ({ run: () => ({ raw: "ran" }) }));
+  const { end, events } = play(
+    [
+      [...call("Write"), ...call("Echo", { say: "on" }), ...call("Bash"), finish("tool-calls")],
+      [...call("Bash"), finish("tool-calls")],
+    ],
+    { tools: async () => [write, echo, bash] },
+  );
+  await end;
+  const results = events.flatMap(({ toolResult }) => toolResult?.raw ?? toolResult?.ending ?? []);
+  expect(results).toEqual(["on", "notRun", "ran"]);
+});
+
 it("ends quietly when it's stopped, with a result for every call that began", async () => {
   const { end, events, abort } = play([[...call("Hang"), ...call("Echo"), finish("tool-calls")]], {
     tools: async () => [hang, echo],

@@ -1,6 +1,7 @@
 import {
   baseToolName,
   CALL_AFTER_DENIAL,
+  CALL_AFTER_FAILED_WRITE,
   CALL_BROKEN_OFF,
   CALL_STOPPED,
   CALL_UNANSWERED,
@@ -143,13 +144,14 @@ function readContent(
 const DENIED = "The user denied this call";
 const ENDINGS: Record<
   string,
-  "cancelledByUser" | "unanswered" | "stopped" | "brokenOff" | "afterDenial" | undefined
+  "cancelledByUser" | "unanswered" | "stopped" | "brokenOff" | "afterDenial" | "afterFailedWrite" | undefined
 > = {
   [TOOL_CANCELLED_BY_USER]: "cancelledByUser",
   [CALL_UNANSWERED]: "unanswered",
   [CALL_STOPPED]: "stopped",
   [CALL_BROKEN_OFF]: "brokenOff",
   [CALL_AFTER_DENIAL]: "afterDenial",
+  [CALL_AFTER_FAILED_WRITE]: "afterFailedWrite",
 };
 
 /** The reason why a call was ended, in the user's language. The error itself is written for the model. */
