@@ -265,7 +265,8 @@ async function runCall(
     finish({ error, ending: NOT_RUN.includes(error) ? "notRun" : "denied" }, error, { endsRun });
 
   try {
-    if (siblings.hasFailedWrite && name === "Bash") return deny(CALL_AFTER_FAILED_WRITE);
+    if (siblings.hasFailedWrite && name === "Bash")
+      return deny(siblings.hasDenial ? CALL_AFTER_DENIAL : CALL_AFTER_FAILED_WRITE);
     const prepared = await prepare(call, services, context);
     const { consent: info } = prepared;
     const decision: Decision = info ? await decide(info, prepared) : { kind: "run" };
