@@ -138,7 +138,11 @@ it.each(CASES)("%s at the %s", async (way, step, footnote, command) => {
   if (way !== "No") expect(shown).toMatch(/Read\W+a\.txt/);
   expect(/Count in figures|Edit\W+a\.txt/.test(shown)).toBe(hasEdited);
   expect(/Migrate\s+(Stopped|Denied)/.test(shown)).toBe(command !== undefined);
-  expect(await reply().locator('[data-state="executing"], [data-testid="permission-modal"]').count()).toBe(0);
+  expect(
+    await reply()
+      .locator('[data-state="executing"], [data-state="queued"], [data-testid="permission-modal"]')
+      .count(),
+  ).toBe(0);
 
   expect(toldCalls()).toEqual([
     ["Read", expect.any(String)],

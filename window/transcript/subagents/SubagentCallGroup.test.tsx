@@ -64,3 +64,10 @@ it("marks agents as done only if all of them are", () => {
   expect(group).toBe(stopped);
   expect(group).not.toBe(done);
 });
+
+it("shows no agent at work before the first has begun", () => {
+  draw();
+  expect(page.querySelectorAll("[role=img][aria-label=queued]").length).toBe(3);
+  draw("running");
+  expect(page.querySelectorAll("[role=img][aria-label=queued]").length).toBe(1);
+});

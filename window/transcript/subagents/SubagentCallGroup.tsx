@@ -81,7 +81,9 @@ function GroupHeader({ statuses, isOpen, onToggle }: GroupHeaderProps) {
   const [running, queued, completed, failed] = (["running", "queued", "completed", "failed"] as const).map(
     count,
   );
-  const ended = (["failed", "cancelled"] as const).find((status) => statuses.includes(status)) ?? "completed";
+  const shown =
+    (["running", "queued", "failed", "cancelled"] as const).find((status) => statuses.includes(status)) ??
+    "completed";
   const counts = [
     running > 0 && t("chat:subagentCallGroup.runningCount", { count: running }),
     queued > 0 && t("chat:subagentCallGroup.queuedCount", { count: queued }),
@@ -90,7 +92,7 @@ function GroupHeader({ statuses, isOpen, onToggle }: GroupHeaderProps) {
   ].filter(Boolean);
   return (
     <button type="button" className={styles.header} aria-expanded={isOpen} onClick={onToggle}>
-      <StatusIcon status={running + queued > 0 ? "running" : ended} />
+      <StatusIcon status={shown} />
       {t("chat:subagentCallGroup.agentsCount", { count: statuses.length })}
       {counts.length > 0 && <span className={styles.counts}>· {counts.join(" · ")}</span>}
       <ChevronDownIcon size={14} className={styles.chevron} />

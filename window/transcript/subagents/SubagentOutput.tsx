@@ -21,7 +21,8 @@ function Outcome({ call }: { call: SubagentCallView }) {
   const { t } = useTranslation();
   const { status, error, result, toolHistory, taskId } = call;
   if (status === "failed" && error) return <div className={styles.error}>{error}</div>;
-  if (status === "queued") return t("chat:subagent.waitingForSlot");
+  if (status === "queued")
+    return t(taskId ? "chat:subagent.waitingForSlot" : "chat:missionControl.detail.notStarted");
   if (status === "running")
     return (
       <SubagentStepFeed taskId={taskId} emptyText={call.currentActivity || t("chat:subagent.agentRunning")} />

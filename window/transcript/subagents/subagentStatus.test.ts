@@ -5,7 +5,7 @@ import { readSubagentCall } from "./subagentStatus";
 const call = { name: "SpawnAgent", args: { name: "Helper", prompt: "Work", background: true } };
 
 it.each([
-  ["that has begun", {}, "running", "· Running"],
+  ["that hasn't begun", {}, "queued", "· Queued"],
   ["that works in the background", { raw: { status: "running", task_id: "task" } }, "running", "· Running"],
   ["that couldn't be started", { error: "Too many agents." }, "failed", "· Too many agents."],
 ])("tells how a call %s goes", (_what, result, status, activityLabel) => {

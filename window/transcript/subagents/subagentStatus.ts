@@ -131,7 +131,8 @@ export function readSubagentCall({ payload, taskId: given, task, isLost, now }: 
     ? "cancelled"
     : hasEnded(stored)
       ? (stored as SubagentStatus)
-      : (normalizeSubagentStatus(task?.status) ?? stored ?? "running");
+      : // An agent that has begun has a task.
+        (normalizeSubagentStatus(task?.status) ?? stored ?? "queued");
   const tokenCount = number(meta.token_count, live.tokenCount);
   const cost = number(meta.cost, live.cost);
   const call = {

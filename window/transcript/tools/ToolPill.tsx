@@ -1,5 +1,5 @@
 import { useTranslation } from "../../i18n";
-import { HourglassIcon, TimerIcon } from "../../kit";
+import { ClockIcon, HourglassIcon, TimerIcon } from "../../kit";
 import { PathPill } from "../mentions/PathPill";
 import { type ModelSize, modelTextColor } from "../status/modelColors";
 import { RowToggle } from "./RowToggle";
@@ -52,6 +52,11 @@ export function ToolPill({ tool, facts, modelType, isOpen, onToggle }: ToolPillP
         {spaced(toolName)}
       </span>
       <Summary facts={facts} />
+      {state === "queued" && (
+        <span role="img" aria-label={t("chat:subagent.queuedAriaLabel")} className={styles.queued}>
+          <ClockIcon size={12} />
+        </span>
+      )}
       {state === "executing" && <HourglassIcon size={12} className={styles.running} />}
       {ending && <span className={styles.size}>{t(`chat:toolCall.ending.${ending}`)}</span>}
       {state === "permission_abandoned" && <span className={styles.abandoned}>—</span>}

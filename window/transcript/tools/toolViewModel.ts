@@ -13,6 +13,8 @@ import {
 import { countOutputLines } from "./results/outputText";
 
 type ToolCallState =
+  /** not begun: the model is still writing its answer, or an earlier call of the answer comes first */
+  | "queued"
   | "pending_permission"
   | "executing"
   | "done"
@@ -103,7 +105,8 @@ function readState(
   if (error !== undefined && error !== "") return "error";
   const hasOutput =
     payload.output !== undefined || (isRecord(payload.result) && payload.result.output !== undefined);
-  return hasOutput || eventType === "result" ? "done" : "executing";
+  if (hasOutput || eventType === "result") return "done";
+  return eventType === "start" ? "queued" : "executing";
 }
 
 function readOutput(payload: ToolPayload, isShell: boolean) {

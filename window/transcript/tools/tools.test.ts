@@ -50,6 +50,7 @@ it.each([
 
 it.each([
   [{ name: "Read", permissionRequired: true }, "call", "pending_permission"],
+  [{ name: "Read" }, "start", "queued"],
   [{ name: "Read" }, "call", "executing"],
   [{ name: "Read", output: null }, "call", "done"],
   [{ name: "Read", output: "x", error: "" }, "result", "done"],
