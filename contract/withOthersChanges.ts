@@ -123,6 +123,30 @@ function joinNear(changes: Change[], common: string[], most: number): Change[] {
   return joined;
 }
 
+const wordsOf = (line: string): string[] => line.match(/[\p{L}\p{N}]+/gu) ?? [];
+
+/** Whether most words of the line are still there. */
+function isReworded(before: string, after: string): boolean {
+  const [words, present] = [wordsOf(before), wordsOf(after)];
+  const known = new Set(words);
+  return 2 * present.filter((word) => known.has(word)).length > Math.max(words.length, present.length);
+}
+
+/**
+ * If a change rewords some lines, and adds or deletes others right below, this returns two changes. Others may have written
+ * something between these lines, which then stays.
+ */
+function splitReworded({ from, to, lines }: Change, common: string[]): Change[] {
+  const pairs = Math.min(lines.length, to - from);
+  const isReplaced = lines.slice(0, pairs).some((line, index) => !isReworded(common[from + index], line));
+  if (!pairs || isReplaced) return [{ from, to, lines }];
+  const middle = from + pairs;
+  return [
+    { from, to: middle, lines: lines.slice(0, pairs) },
+    { from: middle, to, lines: lines.slice(pairs) },
+  ].filter((change) => change.from < change.to || change.lines.length > 0);
+}
+
 /** Where one side continues a line and the other adds lines below it, the sentence comes first. */
 const inOrder = (a: Change, b: Change): number =>
   a.from - b.from || addsLines(a) - addsLines(b) || a.to - b.to;
@@ -171,7 +195,8 @@ export function withOthersChanges(
     piecesOf(!text || text.endsWith("\n") ? text : text + lineBreak, lineBreak),
   );
   const [found, others] = sides.map((lines) => changesBetween(common, lines, patienceMs));
-  const wishes = joinNear(found, common, nearLines);
+  const apart = othersWin ? found : found.flatMap((change) => splitReworded(change, common));
+  const wishes = joinNear(apart, common, nearLines);
   // A change that others have already made isn't made again.
   const missing = wishes.filter((change) => !others.some((other) => isSame(change, other)));
   const own = missing.filter(

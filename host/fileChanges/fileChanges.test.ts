@@ -456,6 +456,17 @@ it("takes for the user's what they save over the chat's change, also right besid
   expect(await list()).toMatchObject([{ baselineContent: "1\n2\nmine\n3\nvier\n", currentContent: mine }]);
 });
 
+it("takes for the user's what they write between a line that the chat has reworded and those it has added below", async () => {
+  const [before, mine] = ["Run the tests with pytest.\n", "\nKeep changes small.\n"];
+  const [reworded, added] = ["Run the tests with `pytest` first.\n", "\nReleases are tagged.\n"];
+  await writeFile(at("a.md"), before);
+  await chatWrites("a.md", reworded + added);
+  await writeFile(at("a.md"), reworded + mine + added);
+  expect(await list()).toMatchObject([{ baselineContent: before + mine, added: 3, removed: 1 }]);
+  await fcs["fcs:revertAll"](CALLER, { chatId });
+  expect(await readFile(at("a.md"), "utf8")).toBe(before + mine);
+});
+
 it("tells the user's lines apart from those of the chat that they have changed as well, also after a stash", async () => {
   const [before, users] = ["1\n2\n3\n4\n5\n", "one\n2\nthree, and mine\n4\nmine\n"];
   await writeFile(at("a.txt"), before);
