@@ -287,6 +287,15 @@ it("merges what others change in an open file, and an undo takes back what the u
   await page.keyboard.press("Control+s");
   await until(async () => expect(await onDisk("one.txt")).toBe(text("one.txt", "theirs")));
 
+  // Another window has saved the unsaved words too, and its own.
+  await page.keyboard.press("Control+Home");
+  await page.keyboard.type("X");
+  await writeFile(at("one.txt"), text("Xone.txt", "ours"));
+  await line("ours").waitFor();
+  await undo("one.txt");
+  await page.keyboard.press("Control+s");
+  await until(async () => expect(await onDisk("one.txt")).toBe(text("one.txt", "ours")));
+
   // The caret keeps its place in the line, also if something before it changes.
   await page.keyboard.press("End");
   await writeFile(at("one.txt"), text("the one.txt", "theirs"));

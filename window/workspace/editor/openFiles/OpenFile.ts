@@ -353,11 +353,10 @@ export class OpenFile {
 
   /** Shows a text that contains all changes of the file. `disk` is the file's text. */
   private show(model: editor.ITextModel, text: string, disk: string, isByOthers: boolean): void {
-    const change = { from: this.base, to: disk };
     this.base = disk;
     if (!holdsText(model, text)) {
       this.isReplacing = true;
-      const replace = () => (isByOthers ? takeOthersChange(model, change, text) : replaceText(model, text));
+      const replace = () => (isByOthers ? takeOthersChange(model, text) : replaceText(model, text));
       // To find the caret's place in a large text, such as a growing log, would hold up the window.
       if (isLargeText(model)) replace();
       else holdView(this, model, replace);

@@ -135,7 +135,9 @@ const othersVersions = new WeakMap<editor.ITextModel, Set<number>>();
  * Shows a change of the file by others. An undo takes back the user's own steps first, unless the change touches what they
  * have written. `merged` is the text with the change.
  */
-export function takeOthersChange(model: editor.ITextModel, change: TextChange, merged: string): void {
+export function takeOthersChange(model: editor.ITextModel, merged: string): void {
+  // Another window may have saved some of the user's own steps, so they don't count as a change by others.
+  const change = { from: model.getValue(LF), to: merged };
   const versions = othersVersions.get(model) ?? new Set();
   othersVersions.set(model, versions);
   const isOthersStep = () => versions.has(model.getAlternativeVersionId());
