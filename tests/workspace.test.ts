@@ -296,6 +296,13 @@ it("merges what others change in an open file, and an undo takes back what the u
   await page.keyboard.press("Control+s");
   await until(async () => expect(await onDisk("one.txt")).toBe(text("one.txt", "ours")));
 
+  // A new line is typed in front of one that others change.
+  await page.keyboard.press("Control+Home");
+  await page.keyboard.type("# new\n");
+  await writeFile(at("one.txt"), text("ONE.txt", "ours"));
+  await line("ONE.txt").waitFor();
+  await undo("ONE.txt");
+
   // The caret keeps its place in the line, also if something before it changes.
   await page.keyboard.press("End");
   await writeFile(at("one.txt"), text("the one.txt", "theirs"));

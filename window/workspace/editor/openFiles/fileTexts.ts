@@ -144,18 +144,25 @@ export function takeOthersChange(model: editor.ITextModel, merged: string): void
   /** the text after each of the user's steps, with the change */
   let texts = [merged];
   const end = performance.now() + STEPS_PATIENCE_MS;
-  for (let steps = 1; steps <= MOST_STEPS && model.canUndo() && !isOthersStep(); steps++) {
+  let undone = 0;
+  /** how many of these steps the change goes below */
+  let passed = 0;
+  while (undone < MOST_STEPS && model.canUndo() && !isOthersStep() && performance.now() < end) {
     void model.undo();
+    undone++;
     const text = merge(model.getValue(LF), change);
     // If the text is the same without this step, the change has taken back what the step had written.
-    if (text !== null && text !== texts[0]) texts.unshift(text);
-    else {
-      for (; steps > 0; steps--) void model.redo();
+    if (text === texts[0]) {
       texts = [merged];
+      passed = 0;
       break;
     }
-    if (performance.now() > end) break;
+    // A new line that is being typed in front of a changed one is a part of it until its end. These steps become one.
+    if (text === null) continue;
+    texts.unshift(text);
+    passed = undone;
   }
+  for (; undone > passed; undone--) void model.redo();
   for (const [index, text] of texts.entries()) {
     if (!holdsText(model, text)) replaceText(model, text);
     if (index === 0) versions.add(model.getAlternativeVersionId());
