@@ -114,4 +114,12 @@ test("a turn's commits are pushed when it ends, with both paths of a renamed fil
   await runTurn("8", () => edit("h"));
   await vi.waitFor(() => expect(failures).toEqual([expect.stringContaining("left the branch main")]), 10_000);
   expect(sh("git log -1 --format=%s; git status --short")).toBe("Update g\n M f\n?? h");
+
+  sh("git switch -q main; git rev-parse HEAD~1 > .git/MERGE_HEAD");
+  await runTurn("9", () => edit("i"));
+  await vi.waitFor(() => expect(failures.at(-1)).toMatch("merge is in progress"), 10_000);
+  sh("git merge --quit; git switch -q --detach");
+  await runTurn("10", () => edit("i"));
+  await vi.waitFor(() => expect(failures.at(-1)).toMatch("No branch"), 10_000);
+  expect(sh("git log -1 --format=%s; git status --short")).toBe("Update g\n M f\n?? h\n?? i");
 });

@@ -60,13 +60,17 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
     const { root } = repository;
     return inWriteQueue(repository, async () => {
       const { branch, inProgressOperation } = await readHead(repository);
-      if (!branch || inProgressOperation) return;
+      const obstacle = inProgressOperation
+        ? `A ${inProgressOperation} is in progress`
+        : !branch && "No branch is checked out";
       const describe = async (compared: string[]) => {
         const preset = hostModels.helper(project);
         if (!preset || !(await mayReadChat(preset, chats.folder(project, chatId)))) return undefined;
         return writeCommitMessage(root, compared, { callModel, preset, limitMs: MESSAGE_MS });
       };
       const permit = async () => {
+        if (obstacle)
+          throw new GitFailure("GIT_FAILED", `${obstacle}. You can commit in Source Control afterwards.`);
         if ((await readBranch(root)) !== branch)
           throw new GitFailure(
             "GIT_FAILED",
@@ -82,6 +86,7 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
           success: !made.error,
           ...made,
         });
+      if (obstacle) return;
       return { repository, hasCommitted: made !== undefined && !made.error };
     });
   }
