@@ -219,7 +219,15 @@ describe("the studio in the window", () => {
     await page.keyboard.insertText(", east and west".repeat(30));
     // A paragraph can be read without going sideways.
     await soon(() => lines.count()).toBeGreaterThan(1);
-    await soon(saved).toBe(`north and south${", east and west".repeat(30)}`);
+    const text = `north and south${", east and west".repeat(30)}`;
+    await soon(saved).toBe(text);
+    // A slip that deletes most of a text is saved as well, so the text is kept.
+    await page.keyboard.press("Control+a");
+    await page.keyboard.type("j");
+    await soon(saved).toBe("j");
+    const versions = join(root, "Garden spring/Earlier versions");
+    const [version] = await readdir(versions);
+    expect(await readFile(join(versions, version), "utf8")).toBe(text);
 
     // The document is still open behind the project's page.
     await page.getByTestId("studio-header-project").click();

@@ -1,4 +1,4 @@
-import { mkdir, readdir, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { basename, dirname, join, parse } from "node:path";
 
 /** The folder for these versions, which lies beside the files. Lists of the user's documents leave it out. */
@@ -15,6 +15,8 @@ export async function keepVersion(
   savedAt: number,
   note = "",
 ): Promise<string> {
+  const last = (await versionsOf(path)).sort().at(-1);
+  if (last && content.equals(await readFile(last))) return join(EARLIER_VERSIONS, basename(last));
   const { name, ext } = parse(path);
   const saved = new Date(savedAt);
   const inOwnZone = new Date(saved.getTime() - saved.getTimezoneOffset() * 60_000).toISOString();

@@ -5,7 +5,7 @@
  * Existing files are only overwritten through `disk/writeFile.ts`, so that a crash doesn't leave half a file.
  */
 
-import { lstat } from "node:fs/promises";
+import { lstat, readFile } from "node:fs/promises";
 import { join, relative } from "node:path";
 import { hostText, LogCategory, planSeedOfFile } from "../../contract";
 import { wholeText } from "../../contract/wire";
@@ -16,6 +16,7 @@ import { assertFolder } from "../disk/assertFolder";
 import { checkName, createFile, createFolder, renameEntry } from "../disk/editTree";
 import { isInside } from "../disk/followLinks";
 import { fullPath } from "../disk/fullPath";
+import { describeVersion, keepVersion } from "../disk/keepVersion";
 import { fileFacts, isFolder, readAsDataUrl, readText } from "../disk/readFile";
 import { writeText } from "../disk/writeFile";
 import { writtenPath } from "../disk/writtenPath";
@@ -27,6 +28,7 @@ import { copyFileToClipboard } from "../system/copyFileToClipboard";
 import { openPath, revealItem } from "../system/fileManager";
 import { moveToTrash } from "../system/trash/moveToTrash";
 import type { Threads } from "../threads/threads";
+import type { TellUser } from "../windows/tellUser";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
 import { extractAttachment } from "./extract/extractAttachment";
@@ -53,7 +55,16 @@ interface Services {
   log: Log;
   fileChanges: Pick<FileChanges, "writeForUser" | "followRename">;
   chats: Pick<OpenChats, "unsent">;
+  tellUser: TellUser;
 }
+
+const SHORT_CHARACTERS = 200;
+/** Whether a save would delete most of a text. The user may have selected it all and typed a letter. */
+const losesMost = (before: string | null = null, content: string | null = null): boolean =>
+  before !== null &&
+  before.length > SHORT_CHARACTERS &&
+  content !== null &&
+  content.length < before.length / 2;
 
 export function filesChannels({
   dataDir,
@@ -66,6 +77,7 @@ export function filesChannels({
   log,
   fileChanges,
   chats,
+  tellUser,
 }: Services) {
   const unsaved = openUnsavedTexts(join(dataDir, "unsaved-files"), {
     isOpen: (windowId) => windows.isOpen(windowId),
@@ -96,12 +108,18 @@ export function filesChannels({
       return text === null ? null : wholeText(text);
     },
     "read-file-as-data-url": (_caller, path) => readAsDataUrl(path),
-    "write-file-content": async (caller, path, content, before, editedFrom) => {
+    "write-file-content": async (caller, path, content, before, editedFrom, isUnasked) => {
       const project = folders.current(caller);
       // The write would make a missing folder again.
       if (project && isInside(path, project)) await assertFolder(project);
+      const place = fullPath(path);
+      if (isUnasked && losesMost(before, content)) {
+        const [old, { mtimeMs }] = await Promise.all([readFile(place), lstat(place)]);
+        const kept = describeVersion(place, await keepVersion(place, old, mtimeMs));
+        tellUser(hostText("versionKept", kept), undefined, kept.path);
+      }
       const write = () => writeText(path, content, before);
-      await fileChanges.writeForUser(fullPath(path), write, editedFrom);
+      await fileChanges.writeForUser(place, write, editedFrom);
       return true;
     },
     "get-file-last-modified": async (_caller, path) => (await fileFacts(path))?.modifiedAt ?? null,

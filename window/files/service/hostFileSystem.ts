@@ -37,14 +37,16 @@ export async function readFileAsDataUrl(path: string): Promise<string | null> {
 
 /**
  * Writes a file; null deletes it. If the file's text is no longer `before`, it isn't changed. If `content` lacks changes
- * by others, `editedFrom` is `content` without the user's edits.
+ * by others, `editedFrom` is `content` without the user's edits. With `isUnasked`, a version of the file is kept if most of its
+ * text is deleted.
  */
 export const writeFileContent = async (
   path: string,
   content: string | null,
   before?: string | null,
   editedFrom?: string,
-): Promise<boolean> => member("writeFileContent")(path, content, before, editedFrom);
+  isUnasked?: boolean,
+): Promise<boolean> => member("writeFileContent")(path, content, before, editedFrom, isUnasked);
 
 /** Returns the folder that the user picks, or an empty text. */
 export async function openFolderDialog(): Promise<string> {

@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { useTabStore } from "../../chat";
 import { useCurrentProjectPath } from "../../core";
 import { type FileViewMode, getFileViewMode, planTabHeaderAction, setFileViewMode } from "../../engine";
@@ -36,6 +36,11 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
   const isPreview = hasPreview && viewMode === "preview";
   const isOnScreen = !isMedia && !isClosed && !isPreview;
   const isReadOnly = state?.notice?.kind === "notText" || state?.notice?.kind === "attachedCopy";
+  // An empty preview would take no keys.
+  const isEmpty = file?.model?.getValueLength() === 0;
+  useEffect(() => {
+    if (isPreview && isEmpty) setViewMode("edit");
+  });
   useCodeEditor({ element, file, paneId, isReadOnly, isOnScreen });
   useSaveShortcut(paneId, file);
 

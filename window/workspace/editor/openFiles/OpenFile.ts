@@ -137,7 +137,8 @@ export class OpenFile {
   }
 
   /** Returns whether the file now contains the user's text. If not, the state says why. */
-  readonly save = (): Promise<boolean> => this.next(() => this.write((model) => this.writeText(model)));
+  readonly save = (isUnasked = false): Promise<boolean> =>
+    this.next(() => this.write((model) => this.writeText(model, isUnasked)));
 
   /** Saves the user's edits also where the file has changed the same lines. Its other changes stay. */
   readonly saveOwnLines = (): Promise<boolean> =>
@@ -277,6 +278,7 @@ export class OpenFile {
       // This window now stores the unsaved text that another window has left.
       this.kept.noteChange();
       void this.kept.send();
+      this.saveAfterPause();
     } catch (error) {
       const [left] = await findKeptTexts(this.projectPath, [path]);
       this.set({
@@ -315,10 +317,14 @@ export class OpenFile {
       if (edits === "overtaken" || notice?.kind === "saveFailed") void this.followDisk();
     } else if (edits === "none") this.set({ edits: "unsaved" });
     this.kept.noteChange();
+    this.saveAfterPause();
+  };
+
+  private saveAfterPause(): void {
     clearTimeout(this.savePause);
     if (useGlobalStore.getState().workspaceMode === "studio")
       this.savePause = setTimeout(this.endPause, SAVE_PAUSE_MS);
-  };
+  }
 
   private readonly endPause = (): void => {
     // A dialog may be asking whether to discard this text.
@@ -330,7 +336,7 @@ export class OpenFile {
   async saveUnasked(): Promise<void> {
     const { edits, notice } = this.state;
     // A deleted file stays deleted.
-    if (edits === "unsaved" && notice?.kind !== "deleted") await this.save();
+    if (edits === "unsaved" && notice?.kind !== "deleted") await this.save(true);
   }
 
   private giveUp(): void {
@@ -391,7 +397,7 @@ export class OpenFile {
     }
   }
 
-  private async writeText(model: editor.ITextModel): Promise<boolean> {
+  private async writeText(model: editor.ITextModel, isUnasked: boolean): Promise<boolean> {
     const { path } = this;
     const disk = await readFileContent(path);
     if (disk !== null) {
@@ -399,7 +405,7 @@ export class OpenFile {
       if (this.state.edits === "overtaken") return false;
     }
     const text = textOf(model);
-    await writeFileContent(path, inFormOf(disk, text), disk);
+    await writeFileContent(path, inFormOf(disk, text), disk, undefined, isUnasked);
     this.base = normalized(text);
     this.setEdits(holdsText(model, this.base) ? "none" : "unsaved", this.noticeAfterLoad(false, false));
     return true;
