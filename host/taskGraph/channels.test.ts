@@ -1,8 +1,9 @@
 import { mkdir, mkdtemp, readdir, readFile, realpath, rm, stat, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, it, onTestFinished, vi } from "vitest";
+import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { PermissionMode, type SavedDagState } from "../../contract";
+import { needsProgram } from "../../tests/support/programs";
 import { shellIn } from "../../tests/support/repository";
 import { threadsInPlace } from "../../tests/support/threadsInPlace";
 import { type MadeDocuments, openMadeDocuments } from "../agent/commands/madeDocuments";
@@ -163,23 +164,29 @@ it.each([
   );
 });
 
-it.each(["committed", "accepted", "accepted earlier"])(
-  "takes no task apart of which a file was %s, and names what stays",
-  async (how) => {
-    const { project, fileChanges, inspect, skip } = await openPlan();
-    const git = shellIn(project);
-    git("git init -q; echo .vantre > .gitignore; echo routes > router.js; save First");
-    const agentWrites = (name: string, content: string) => {
-      const filePath = join(project, name);
-      return fileChanges.writeForChat({ chatId: "a", filePath, content }, () => writeFile(filePath, content));
-    };
-    await agentWrites("news.js", "news\n");
-    await agentWrites("router.js", "routes, news\n");
-    if (how === "committed") git("git commit -qam Mine");
-    else await fileChanges.decide("a", (chat) => setCompleted(chat, join(project, "router.js"), true));
-    if (how === "accepted earlier") await fileChanges.review("a", clearCompleted);
-    await skip("a");
-    expect(git("cat router.js news.js")).toBe("routes, news\nnews");
-    for (const name of ["router.js", "news.js"]) expect(await inspect("plan")).toContain(join(project, name));
-  },
-);
+describe("in a repository", () => {
+  needsProgram("git");
+  it.each(["committed", "accepted", "accepted earlier"])(
+    "takes no task apart of which a file was %s, and names what stays",
+    async (how) => {
+      const { project, fileChanges, inspect, skip } = await openPlan();
+      const git = shellIn(project);
+      git("git init -q; echo .vantre > .gitignore; echo routes > router.js; save First");
+      const agentWrites = (name: string, content: string) => {
+        const filePath = join(project, name);
+        return fileChanges.writeForChat({ chatId: "a", filePath, content }, () =>
+          writeFile(filePath, content),
+        );
+      };
+      await agentWrites("news.js", "news\n");
+      await agentWrites("router.js", "routes, news\n");
+      if (how === "committed") git("git commit -qam Mine");
+      else await fileChanges.decide("a", (chat) => setCompleted(chat, join(project, "router.js"), true));
+      if (how === "accepted earlier") await fileChanges.review("a", clearCompleted);
+      await skip("a");
+      expect(git("cat router.js news.js")).toBe("routes, news\nnews");
+      for (const name of ["router.js", "news.js"])
+        expect(await inspect("plan")).toContain(join(project, name));
+    },
+  );
+});
