@@ -1,5 +1,7 @@
-import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
+import { existsSync } from "node:fs";
+import { mkdir, readdir, readFile, rmdir, writeFile } from "node:fs/promises";
 import { basename, dirname, join, parse } from "node:path";
+import { renameEntry } from "./editTree";
 
 /** The folder for these versions, which lies beside the files. Lists of the user's documents leave it out. */
 export const EARLIER_VERSIONS = "Earlier versions";
@@ -46,4 +48,19 @@ export async function versionsOf(path: string): Promise<string[]> {
   return versions
     .filter((version) => version.slice(0, -time.length - ext.length) === name)
     .map((version) => join(folder, version));
+}
+
+/** Returns where a version of the file `from` belongs once the file is at `to`. */
+export const placeOfVersion = (version: string, from: string, to: string): string =>
+  join(dirname(to), EARLIER_VERSIONS, parse(to).name + basename(version).slice(parse(from).name.length));
+
+/** Call this when a file was renamed or moved. Its earlier versions then stay beside it. */
+export async function moveVersions(from: string, to: string): Promise<void> {
+  const versions = await versionsOf(from);
+  // A command may have put a new version of the file in its place, and only renamed the old one to keep it.
+  if (versions.length === 0 || existsSync(from)) return;
+  await mkdir(join(dirname(to), EARLIER_VERSIONS), { recursive: true });
+  for (const version of versions) await renameEntry(version, placeOfVersion(version, from, to));
+  // This fails if other files have versions there.
+  await rmdir(dirname(versions[0])).catch(() => {});
 }

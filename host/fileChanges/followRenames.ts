@@ -6,6 +6,7 @@ import { inPortions } from "../async/inPortions";
 import { OWN_DOCUMENT } from "../disk/documents";
 import { renameEntry } from "../disk/editTree";
 import { isInside } from "../disk/followLinks";
+import { moveVersions } from "../disk/keepVersion";
 import type { Threads } from "../threads/threads";
 import type { Windows } from "../windows/windows";
 import { readBaseline } from "./accepted";
@@ -27,7 +28,7 @@ import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { chatOfReply } from "./whichReview";
 
-/** Makes reviews, commits and the windows' tabs follow files and folders that are renamed. */
+/** Makes reviews, commits, earlier versions and the windows' tabs follow files and folders that are renamed. */
 export interface FollowedRenames extends Pick<ReturnType<typeof createRenames>, "presentPath" | "pathsOf"> {
   /** Call this when the user has renamed a file or folder in Vantre. */
   byUser(from: string, to: string): Promise<void>;
@@ -130,6 +131,8 @@ export function followRenames(reviews: Reviews, windows: Windows, threads: Threa
   async function follow(renamed: readonly Rename[], by: RenamedBy, chatId?: string): Promise<void> {
     if (!renamed.length) return;
     renamed.forEach(note);
+    // On another disk, the versions stay where they are.
+    for (const { from, to } of renamed) await moveVersions(from, to).catch(() => {});
     const own = chatId ? await reviews.which.allOf(chatId) : [];
     const written = renamed.map(({ from }) => JSON.stringify(from).slice(1, -1));
     for (const id of await reviews.listStored()) {

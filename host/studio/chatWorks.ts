@@ -1,14 +1,14 @@
 import { isUtf8 } from "node:buffer";
 import { constants, type Dirent } from "node:fs";
 import { copyFile, cp, mkdir, readdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises";
-import { basename, dirname, join, parse } from "node:path";
+import { basename, dirname, join } from "node:path";
 import type { ChatMessage } from "../../contract";
 import type { MadeDocuments } from "../agent/commands/madeDocuments";
 import { makeFolder } from "../chats/makeFolder";
 import type { OpenChats } from "../chats/openChats";
 import { isOpenElsewhere, MADE_HERE } from "../disk/documents";
 import { staysInside } from "../disk/followLinks";
-import { EARLIER_VERSIONS, versionsOf } from "../disk/keepVersion";
+import { EARLIER_VERSIONS, placeOfVersion, versionsOf } from "../disk/keepVersion";
 import { withFreeName } from "../disk/withFreeName";
 import { runRipgrep } from "../files/search/runRipgrep";
 import type { Project } from "../storage/knownProjects";
@@ -84,11 +84,10 @@ export async function copyWorks(
     return isNamed(entry, words) || [...(await madeDocuments.makersOf(path))].some(isMoving);
   }
   async function copyVersions(old: string, copy: string): Promise<void> {
-    const folder = join(dirname(copy), EARLIER_VERSIONS);
     for (const version of await versionsOf(old)) {
-      await mkdir(folder, { recursive: true });
-      const name = parse(copy).name + basename(version).slice(parse(old).name.length);
-      const path = await withFreeName(folder, name, (free) => copyFileNew(version, free));
+      const place = placeOfVersion(version, old, copy);
+      await mkdir(dirname(place), { recursive: true });
+      const path = await withFreeName(dirname(place), basename(place), (free) => copyFileNew(version, free));
       works.push({ old: version, new: path, ending: "", document: old });
     }
   }

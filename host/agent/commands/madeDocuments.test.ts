@@ -129,6 +129,35 @@ it("keeps what the user has corrected in a document that a command deletes, but 
   expect(tellUser).toHaveBeenCalledOnce();
 });
 
+it.each([
+  ["by a command", ["corrected", "two"]],
+  ["in Vantre", ["corrected", "two"]],
+  ["in another program", ["two"]],
+])("goes on keeping the versions of a document that was renamed %s", async (by, expected) => {
+  const made = await open();
+  await run(made, { "letter.docx": "one" });
+  await put("letter.docx", "corrected");
+  await run(made, { "letter.docx": "two" });
+  const [from, to] = ["letter.docx", "Letters/to Ada.docx"].map((name) => join(documents, name));
+  await mkdir(dirname(to));
+  const command = "cd .vantre/artifacts && mv letter.docx 'Letters/to Ada.docx'";
+  const end = by === "by a command" && (await made.beginCommand({ id: "project", folder }, command, CHAT));
+  await rename(from, to);
+  if (end) expect(await end()).toBe("");
+  if (by === "in Vantre") await fileChanges.followRename(from, to);
+  expect(await run(made, { "Letters/to Ada.docx": "three" })).toContain("Earlier versions/to Ada");
+  expect(Object.values(await readVersions(dirname(to)))).toEqual(expected);
+});
+
+it("tells the model if the user still has a document open that a command has moved", async () => {
+  const made = await open();
+  await put("letter.docx", "Dear Ada");
+  await put("~$letter.docx", "Ada");
+  const end = await made.beginCommand({ id: "project", folder }, "mv letter.docx 'to Ada.docx'", CHAT);
+  await rename(join(documents, "letter.docx"), join(documents, "to Ada.docx"));
+  expect(await end()).toContain('".vantre/artifacts/letter.docx" open in another program');
+});
+
 it("takes nothing that agents have written for the user's work", async () => {
   await put("of last year.docx", "old");
   time = Date.now() + 1000;

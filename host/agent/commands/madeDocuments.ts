@@ -185,8 +185,11 @@ export async function openMadeDocuments(
       if (WEB_PAGE.test(filePath) && !filePath.includes(MADE_HERE) && !isNamed(filePath)) return;
       const isUsers = isOfUser(filePath, was);
       // Once the user has worked on a document, their work can also be in what agents have written since.
-      const holdsUsers = isUsers || (await versionsOf(filePath)).length > 0;
-      const isOfChat = !holdsUsers && chatId && (states.get(was)?.chatId || chatId) !== chatId;
+      const made = states.get(was);
+      // If they have renamed it in another program, its versions still lie where it was.
+      const versions = await Promise.all([filePath, made?.path || filePath].map(versionsOf));
+      const holdsUsers = isUsers || versions.flat().length > 0;
+      const isOfChat = !holdsUsers && chatId && (made?.chatId || chatId) !== chatId;
       if (!holdsUsers && !isOfChat) return;
       const version = await keepVersion(filePath, before, dateOf(was), isOfChat ? OF_CHAT : "");
       // If the user may have saved the document, only the model can know whether the command has written it after all.
@@ -213,10 +216,11 @@ export async function openMadeDocuments(
       const { files, source } = await findChanges();
       const open = new Set<ChangedFile>();
       // A script that writes a document mostly ends at once after that.
-      const isEarlier = ({ is }: ChangedFile) => is && dateOf(is) < began + tookMs - JUST_NOW_MS;
+      const isEarlier = ({ is }: ChangedFile) => !is || dateOf(is) < began + tookMs - JUST_NOW_MS;
       for (const file of files)
         if (OFFICE_DOCUMENT.test(file.filePath) && isEarlier(file) && (await isOpenElsewhere(file.filePath)))
           open.add(file);
+      const goneWhileOpen = [...open].flatMap(({ is, filePath }) => (is ? [] : filePath));
       const changers = findChangers(files, tookMs, named, open);
       /** Files that the user may have saved in the meantime. */
       const saved = new Set(files.filter((file) => changers.get(file) !== "command"));
@@ -299,6 +303,8 @@ export async function openMadeDocuments(
           `[Another chat had made what this command has changed. The version from before is kept as ${list(ofChats)}. If that is a different document, put it back and give yours a name of its own.]`,
         replaced.length > 0 &&
           `[This command has moved documents with the same name over one another. Those that were replaced are kept as ${list(replaced)}. Move them too, each under a name of its own.]`,
+        goneWhileOpen.length > 0 &&
+          `[The user still has ${list(goneWhileOpen)} open in another program, which will save it there again. Tell them, and ask them to close it.]`,
         saved.size > 0 &&
           `[Changed while this command ran: ${list([...saved].map(({ filePath }) => filePath))}. Unless the command writes that, the user has saved it: read it again before you rebuild it.]`,
         putAside.length > 0 &&
