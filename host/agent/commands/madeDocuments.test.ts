@@ -437,6 +437,28 @@ it("lets a slow command's changes to pictures, texts and letters be taken back",
   expect(texts).toEqual(["\0PNG", "Snow", "\0Dear Ada", "dead", "\0changed"]);
 });
 
+it.each([
+  ["sed -i s/a/b/ test/omap.js && npm test", ["omap.js"]],
+  ["cd lib && npx eslint --fix ../test/omap.js && node ../test/omap.js", ["omap.js"]],
+  ["python3 mend.py && npm run coverage", ["omap.js"]],
+  ["for f in omap set; do npx prettier --write test/$f.js; done", ["map.js", "omap.js", "set.js"]],
+  ["npx eslint --fix test/ && npm run coverage", ["map.js", "omap.js", "set.js"]],
+])("leaves sources that the user saves during `%s`, unless it names them", async (command, takenBack) => {
+  const names = ["map.js", "omap.js", "set.js"];
+  const inTest = (name: string) => join("..", "..", "test", name);
+  await mkdir(join(folder, "test"));
+  for (const name of names) await put(inTest(name), 'require("../test"); import "./set.js"; new Map();');
+  await put(join("..", "..", "mend.py"), 'mend("test/omap.js") # a test');
+  const end = await (await open()).beginCommand({ id: "project", folder }, command, CHAT);
+  for (const name of names) await put(inTest(name), "changed");
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 10_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  await end();
+  await fileChanges.decide(CHAT, (chat) => revertAll(chat));
+  const texts = await Promise.all(names.map((name) => readFile(join(folder, "test", name), "utf8")));
+  expect(names.filter((_, index) => texts[index] !== "changed")).toEqual(takenBack);
+});
+
 it("takes what the user saves in an office program for theirs, though a slow command names the document", async () => {
   await put("letter.docx", "\0Dear Ada");
   const command = "soffice --convert-to pdf letter.docx";

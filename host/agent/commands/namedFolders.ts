@@ -12,6 +12,13 @@ import { skimCommand } from "./skimCommand";
 export const NO_DOCUMENT = /^([.~]|(node_modules|venv|__pycache__)$)/;
 
 const SCRIPT = /\.(py|[cm]?[jt]s|sh|rb|ps1)$/i;
+/** Matches sources of programs, whether they can be run or not. */
+const SOURCE =
+  /\.([cm]?[jt]sx?|vue|svelte|s?css|less|py|rb|php|go|rs|java|kt|cs|swift|[ch]|cc|[ch]pp|sh|ps1)$/i;
+/** Matches how a source names another that it only uses, such as `from "./index.js`. */
+const IMPORT = /\b(from|import|require)[\s(]*["']\.[^"'\n]*/g;
+/** Matches a task such as `npm test`, which names no folder. */
+const TASK = /\b(npm|pnpm|yarn|bun|make)( run)? [\w:-]+/g;
 /** So much of a script is searched. A longer one is a bundled program, and searching it all would hold the host. */
 const LONGEST_SCRIPT = 200_000;
 const REDIRECTION = /^\d?[<>&|]+/;
@@ -27,19 +34,25 @@ const MOST_DOCUMENTS = 300;
 
 /** What a command names, together with the scripts that it runs. */
 export interface NamedFolders {
-  /** Whether the name of this file or folder occurs. A file's ending doesn't count. */
+  /** Whether the name of this file or folder occurs. A file's ending doesn't count, except for a source. */
   isNamed(path: string): boolean;
-  /** Whether the file can be meant without its name, for example by "pages/", "*.png" or "--convert-to pdf". */
+  /**
+   * Whether the file can be meant without its name, for example by "pages/", "*.png" or "--convert-to pdf". For a source,
+   * only the command's own words count. Other sources are full of such words, and the command may just correct them.
+   */
   mayBeMeant(path: string): boolean;
   /** Lists the documents that lie directly in the named folders, except those for which `isListed` is true. */
   listDocuments(isListed: (folder: string) => boolean): Promise<string[]>;
 }
 
-/** Returns the folders and the endings of files that stand in the text without a file's name, such as "pages/" and ".md". */
-function readMeant(text: string): ReadonlySet<string> {
+/**
+ * Returns the names with which the paths in the text end, such as "pages" and "index.js", and the endings of files that
+ * stand there without a name, such as "md" for "*.md".
+ */
+function readEnds(text: string): ReadonlySet<string> {
   const ends = text
     .toLowerCase()
-    .split(/[\\/]?["'\s*;]+/)
+    .split(/[\\/]?(?:["'\s*;)]|\$\w+)+/)
     .map((path) => path.split(/[\\/]/).at(-1) ?? "");
   return new Set(ends.flatMap((end) => [end, /(?<![\w.])\.?(\w+)$/.exec(end)?.[1] ?? end]));
 }
@@ -69,14 +82,23 @@ export async function readNamedFolders(command: string, projectFolder: string): 
   const texts = await Promise.all(scripts.map(async (path) => (await read(path)).slice(0, LONGEST_SCRIPT)));
   for (const text of [command, ...texts]) for (const [, name] of text.matchAll(QUOTED)) take(name);
   // Many commands begin with `cd` and the project's whole path, which often leads through the home folder.
-  const whole = [command.replaceAll("\\", ""), ...texts].join("\n").replaceAll(projectFolder, "").normalize();
+  const whole = [command.replace(/\\(?=\W)/g, ""), ...texts]
+    .join("\n")
+    .replaceAll(projectFolder, "")
+    .replace(IMPORT, "")
+    .normalize();
   if (NAMES_HOME.test(whole)) starts.unshift(homedir());
-  const isNamed = (path: string) => whole.includes(parse(path).name.normalize());
-  let meant: ReadonlySet<string> | undefined;
+  let ends: ReadonlySet<string> | undefined;
+  function occurs(name: string): boolean {
+    ends ??= readEnds(whole);
+    return ends.has(name.toLowerCase());
+  }
+  const endsInCommand = readEnds(command.replaceAll(projectFolder, "").replace(TASK, "").normalize());
+  const isNamed = (path: string) =>
+    SOURCE.test(path) ? occurs(basename(path).normalize()) : whole.includes(parse(path).name.normalize());
   function mayBeMeant(path: string): boolean {
-    meant ??= readMeant(whole);
-    const [ending, inner] = [extname(path).slice(1), basename(dirname(path))];
-    return meant.has(inner.toLowerCase()) || (ending !== "" && meant.has(ending.toLowerCase()));
+    const words = [basename(dirname(path)), extname(path).slice(1)].filter(Boolean);
+    return words.some(SOURCE.test(path) ? (word) => endsInCommand.has(word.toLowerCase()) : occurs);
   }
 
   async function listDocuments(isListed: (folder: string) => boolean): Promise<string[]> {
