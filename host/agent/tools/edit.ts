@@ -1,6 +1,7 @@
+import { CHANGED_MEANWHILE } from "../../../contract";
 import { prepareFileChange, type WriteKeeper, withReadingConsent } from "./fileChange";
 import { readTextFile } from "./fileText";
-import { countPassages, replaceText } from "./replaceText";
+import { countPassages, replaceText, tearsLine } from "./replaceText";
 import { type Tool, ToolError } from "./tool";
 
 export const createEdit = (fileChanges: WriteKeeper): Tool => ({
@@ -28,7 +29,12 @@ export const createEdit = (fileChanges: WriteKeeper): Tool => ({
         throw new ToolError(context.paths.describeRename(path) ?? `There is no file ${label}.`);
       const places = countPassages(before, old_string);
       const done = places > 1 ? `Edited ${places} places of ${label}.` : `Edited ${label}.`;
-      const change = (text: string) => replaceText(text, old_string, new_string, replace_all);
+      const wasChanged = await context.paths.hasChanged(path);
+      const change = (text: string) => {
+        if ((wasChanged || text !== before) && tearsLine(text, old_string, new_string))
+          throw new ToolError(label + CHANGED_MEANWHILE);
+        return replaceText(text, old_string, new_string, replace_all);
+      };
       return prepareFileChange(
         { path, before, after: change(before), change, what, why, done },
         context,

@@ -319,6 +319,13 @@ it("edits by the passage, whatever else has changed, and writes over no text tha
   });
   expect(await get("a.txt")).toBe("two, and more by the user");
 
+  // The user's words would end up behind the new line.
+  const longer = { ...change, old_string: "two", new_string: "two\nthree" };
+  await put("a.txt", "two, and even more by the user");
+  await expect(use(edit, longer)).rejects.toThrow(/changed since/);
+  await use(read, { file_path: "a.txt" });
+  expect(await use(edit, { ...longer, old_string: "two, and" })).toEqual({ raw: "Edited a.txt." });
+
   const late = await prepare(edit, { ...change, old_string: "two", new_string: "three" });
   await put("a.txt", "two and two");
   await expect(late.run()).rejects.toThrow(/2 times/);

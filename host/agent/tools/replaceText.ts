@@ -13,6 +13,17 @@ export function replaceText(text: string, old: string, next: string, everywhere:
   return text.replace(passages, (passage) => withLineEndsOf(passage.includes("\n") ? passage : text, next));
 }
 
+/**
+ * Whether the replacement adds or removes lines, but the passage begins or ends in the middle of one. If somebody else has
+ * written the rest of that line, it would end up in another one.
+ */
+export function tearsLine(text: string, old: string, next: string): boolean {
+  const countLines = (part: string) => part.split("\n").length;
+  if (countLines(old) === countLines(next)) return false;
+  const [before, after = ""] = text.split(findPassages(old), 2);
+  return /\S/.test(before.split("\n").at(-1) ?? "") || /\S/.test(after.split("\n")[0]);
+}
+
 /** Finds a passage with any line ends: models write \n, while files can have \r\n or both. */
 function findPassages(old: string): RegExp {
   const lines = old.split(/\r?\n/).map((line) => line.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&"));
