@@ -18,6 +18,8 @@ export const optionsFor = (model: editor.ITextModel): editor.IEditorOptions => {
     selectionHighlight: isSmall,
     // Somebody who writes prose seldom looks for a word that the text already has.
     quickSuggestions: { other: !isProse, comments: false, strings: false },
+    // In prose, "#470" is a number and no colour.
+    colorDecorators: !isProse,
   };
 };
 
