@@ -4,6 +4,10 @@
  * text.
  */
 
+import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
+import { stat } from "node:fs/promises";
+import type { AcceptedMap } from "../../contract";
 import { type Content, readContent } from "./readContent";
 import type { ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -14,6 +18,9 @@ import type { Snapshot } from "./snapshots";
  */
 export const readBaseline = async ({ snapshots }: ReviewedChat, row: Snapshot): Promise<Content | null> =>
   row.baselineExisted ? readContent(snapshots.pathOf(row.snapshotId, "baseline")) : null;
+
+export const isAnyRejected = (decisions: AcceptedMap = {}): boolean =>
+  Object.values(decisions).includes(false);
 
 export const isAcceptedInPart = ({ decisions = {} }: Snapshot): boolean =>
   Object.values(decisions).includes(true);
@@ -47,8 +54,44 @@ export async function noteOutcome(chat: ReviewedChat, row: Snapshot, before: str
   chat.snapshots.noteReview({ filePath: row.filePath, present: row.lastSeen, baseline }, before);
 }
 
-/** Adds a file's accepted changes to its baseline. The user can decide again on the remaining changes. */
+/**
+ * Adds a file's accepted changes to its baseline. The user can decide again on the remaining changes, and can still put
+ * back those that they have rejected.
+ */
 export async function settleDecisions(chat: ReviewedChat, row: Snapshot): Promise<void> {
+  await keepRejected(chat, row);
+  await dropDecisions(chat, row);
+}
+
+/** Removes a file that the user has finished reviewing. They can still put back the changes that they have rejected. */
+export async function forgetReviewed(chat: ReviewedChat, row: Snapshot): Promise<void> {
+  await keepRejected(chat, row);
+  await chat.snapshots.forget(row);
+}
+
+/**
+ * Call this before the user's decisions on a file are forgotten. If they have rejected some of its changes, these are kept
+ * in a snapshot of their own, like those of a reverted file.
+ */
+async function keepRejected({ snapshots }: ReviewedChat, row: Snapshot): Promise<void> {
+  const { createdAt, filePath, written = null } = row;
+  const left = snapshots.pathOf(row.snapshotId, "written");
+  const proposed = snapshots.pathOf(row.snapshotId, "proposed");
+  // If either text is missing, the rejected change has made or deleted the whole file.
+  if (!isAnyRejected(row.decisions) || written === null || !existsSync(left) || !existsSync(proposed)) return;
+  const snapshotId = randomUUID();
+  await snapshots.keep(snapshotId, "baseline", left);
+  await snapshots.keep(snapshotId, "reverted", proposed);
+  const reverted = { existed: true, at: (await stat(left)).mtimeMs };
+  const kept = { snapshotId, createdAt, filePath, baselineExisted: true, completed: false, reverted };
+  snapshots.rows.splice(snapshots.rows.indexOf(row), 0, { ...kept, lastSeen: written });
+}
+
+/**
+ * Like `settleDecisions`, but the rejected changes can't be put back any more. Call this when the chat has written the file
+ * again.
+ */
+export async function dropDecisions(chat: ReviewedChat, row: Snapshot): Promise<void> {
   if (isAcceptedInPart(row)) await setAccepted(chat, row, await readAccepted(chat, row));
   row.decisions = undefined;
 }

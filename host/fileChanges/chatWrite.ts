@@ -5,7 +5,7 @@ import { dirname, join } from "node:path";
 import { inPortions } from "../async/inPortions";
 import { isInside } from "../disk/followLinks";
 import { inEncodingOf } from "../disk/writeFile";
-import { settleDecisions } from "./accepted";
+import { dropDecisions } from "./accepted";
 import { joinRenames, movedPath, type Rename } from "./createRenames";
 import { findMadeFolder } from "./madeFolders";
 import { noteMixedWork, noteOthersWork, noteOwnWrite } from "./noteWork";
@@ -105,7 +105,7 @@ async function noteChatWrite(
   chat.beingWritten.delete(row);
   row.underWay = undefined;
   if (replaced) await chat.snapshots.forget(replaced);
-  await settleDecisions(chat, row);
+  await dropDecisions(chat, row);
   if (callId) row.calls = [...(row.calls ?? []), callId];
   const reverts = chat.snapshots.rows.flatMap(({ filePath, reverted }) =>
     reverted ? { filePath, reverted, at: reverted.at ?? 0 } : [],

@@ -757,6 +757,30 @@ it.each([
   expect(await readFile(at("a.txt"), "utf8")).toBe(left);
 });
 
+it.each<[string, AcceptedMap, string]>([
+  ["left open", { 1: false }, "1\n2\n3\nmine\n"],
+  ["accepted", { 0: true, 1: false }, "one\n2\n3\nmine\n"],
+])(
+  "puts one reverted change back into what the user wrote since, with the other one %s",
+  async (_, decisions, baselineContent) => {
+    const filePath = at("a.txt");
+    await writeFile(filePath, "1\n2\n3\n");
+    await chatWrites("a.txt", "one\n2\nthree\n");
+    await list();
+    const completed = Object.keys(decisions).length > 1;
+    await fcs["fcs:writeReviewMergedBatch"](CALLER, { chatId, files: [{ filePath, decisions, completed }] });
+    await writeFile(filePath, "one\n2\n3\nmine\n");
+    await list();
+    start();
+    const snapshotIds = (await fcs["fcs:reverts"](CALLER, { chatId })).map((revert) => revert.snapshotId);
+    await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds });
+    const currentContent = "one\n2\nthree\nmine\n";
+    expect(await readFile(filePath, "utf8")).toBe(currentContent);
+    expect(await list()).toMatchObject([{ baselineContent, currentContent }]);
+    expect(await fcs["fcs:reverts"](CALLER, { chatId })).toEqual([]);
+  },
+);
+
 it("writes no decision on a text that the chat or the user has changed since", async () => {
   await writeFile(at("a.txt"), "1\n2\n3\n");
   await chatWrites("a.txt", "one\n2\n3\n");

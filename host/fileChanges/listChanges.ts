@@ -1,5 +1,5 @@
 import type { ReviewSnapshotEntry, ReviewStats } from "../../contract";
-import { isAcceptedInPart, readAccepted, readBaseline } from "./accepted";
+import { forgetReviewed, isAcceptedInPart, readAccepted, readBaseline } from "./accepted";
 import type { ChangedLines } from "./countChangedLines";
 import { backwards, movedPath, type Rename } from "./createRenames";
 import { isChanged } from "./isChanged";
@@ -28,7 +28,7 @@ export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
       if (!chat.beingWritten.has(row)) {
         chat.fileCaptured(row.filePath, "externalChange");
         if (row.completed) {
-          await chat.snapshots.forget(row);
+          await forgetReviewed(chat, row);
           continue;
         }
       }

@@ -9,7 +9,7 @@ import { readFile, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { inEncodingOf } from "../disk/writeFile";
-import { readBaseline, settleDecisions } from "./accepted";
+import { forgetReviewed, readBaseline, settleDecisions } from "./accepted";
 import { losesOthersLines, noteOthersLines } from "./othersLines";
 import { holdsConflict, type ReviewText, readContent } from "./readContent";
 import { hashOf, type ReviewedChat, readHashes, unrevertedRows } from "./reviewedChat";
@@ -90,7 +90,7 @@ export async function noteOthersWorkAfterCommand(chat: ReviewedChat, isByGit: bo
   if (chat.runningCommands > 1) return;
   for (const [row, hash] of await readHashes(unrevertedRows(chat))) {
     if (hash === row.written) continue;
-    if (row.completed && isByGit) await chat.snapshots.forget(row);
+    if (row.completed && isByGit) await forgetReviewed(chat, row);
     else await moveToBaseline(chat, row, isByGit);
   }
 }

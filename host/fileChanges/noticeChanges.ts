@@ -1,3 +1,4 @@
+import { forgetReviewed } from "./accepted";
 import { noteMixedWork } from "./noteWork";
 import { type ReviewedChat, readHashes, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -27,7 +28,7 @@ export async function noticeChanges(
     changed = true;
     if (reason === "currentChatWrite") await noteMixedWork(chat, row);
     else told.set(row, hash);
-    if (row.completed) await chat.snapshots.forget(row);
+    if (row.completed) await forgetReviewed(chat, row);
     chat.fileCaptured(row.filePath, reason);
   }
   if (!changed) return;

@@ -66,7 +66,7 @@ export interface Snapshot {
    * it again. So a revert keeps the file's present version beside it.
    */
   othersVersion?: string;
-  /** set once the file was reverted: how it was before, so that the revert can be undone */
+  /** set once the file or some of its changes were reverted: how it was before, so that this can be undone */
   reverted?: {
     existed: boolean;
     mode?: number;

@@ -1,8 +1,8 @@
 import { inEncodingOf } from "../disk/writeFile";
 import { noteOutcome, readBaseline, settleDecisions } from "./accepted";
-import { noteOwnWrite } from "./noteWork";
+import { noteOthersWork, noteOwnWrite } from "./noteWork";
 import { readContent } from "./readContent";
-import { changedMeanwhile, hashOf, type ReviewedChat, readUntouched } from "./reviewedChat";
+import { changedMeanwhile, hashOf, type ReviewedChat, readUntouched, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { writeNoted } from "./writeNoted";
 
@@ -40,11 +40,30 @@ async function putBack(chat: ReviewedChat, row?: Snapshot): Promise<void> {
   const before = hashOf(await readUntouched(chat, row));
   const { existed, mode } = row.reverted;
   const content = existed ? await chat.snapshots.read(row.snapshotId, "reverted") : null;
-  await writeNoted(chat, row, { content, mode, becomes: { reverted: undefined, decisions: row.decisions } });
-  row.completed = false;
-  chat.justDecided.add(row);
-  await noteOwnWrite(chat, row);
-  await noteOutcome(chat, row, before);
+  const open = await findOpen(chat, row);
+  const becomes = { reverted: undefined, decisions: open.decisions };
+  await writeNoted(chat, open, { content, mode, becomes });
+  open.completed = false;
+  chat.justDecided.add(open);
+  await noteOwnWrite(chat, open);
+  await noteOutcome(chat, open, before);
+  if (open === row) return;
+  row.reverted = undefined;
+  await chat.snapshots.forget(row);
+}
+
+/**
+ * The user may have reverted only some of the file's changes. The others are then still under review, in a snapshot of
+ * their own. This returns that snapshot, so that the changes that are put back join them. Otherwise it returns `row`.
+ */
+async function findOpen(chat: ReviewedChat, row: Snapshot): Promise<Snapshot> {
+  const open = unrevertedRows(chat).find(({ filePath }) => filePath === row.filePath);
+  if (!open) return row;
+  open.completed = false;
+  await noteOthersWork(chat, open);
+  await settleDecisions(chat, open);
+  open.lastSeen = row.lastSeen;
+  return open;
 }
 
 /**

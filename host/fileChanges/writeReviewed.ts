@@ -1,7 +1,7 @@
 import { basename } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { AcceptedMap, ReviewedText, ReviewWriteResult } from "../../contract";
-import { noteOutcome, readBaseline } from "./accepted";
+import { forgetReviewed, isAnyRejected, noteOutcome, readBaseline } from "./accepted";
 import { readShown, readVersion } from "./listChanges";
 import { noteOwnWrite } from "./noteWork";
 import { losesOthersLines } from "./othersLines";
@@ -9,8 +9,6 @@ import type { Content } from "./readContent";
 import { changedMeanwhile, hashOf, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { writeNoted } from "./writeNoted";
-
-const isAnyRejected = (decisions: AcceptedMap = {}) => Object.values(decisions).includes(false);
 
 const storedOf = (decisions: AcceptedMap) => (Object.keys(decisions).length > 0 ? decisions : undefined);
 
@@ -125,7 +123,7 @@ export async function setCompleted(chat: ReviewedChat, filePath: string, complet
  */
 export async function clearCompleted(chat: ReviewedChat): Promise<string[]> {
   const done = chat.snapshots.rows.filter((row: Snapshot) => row.completed && !row.reverted);
-  for (const row of done) await chat.snapshots.forget(row);
+  for (const row of done) await forgetReviewed(chat, row);
   if (done.length > 0) chat.changed();
   return done.map(({ filePath }) => filePath);
 }
