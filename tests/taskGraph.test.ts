@@ -432,7 +432,7 @@ it("is only looked at in a second window, which can take it over once it has sto
   await second.close();
 });
 
-it("tells of an agent that asks for permission, since the user has lowered its chat's mode", async () => {
+it("tells of an agent that asks for permission, in a child's chat or behind mission control", async () => {
   let lowered = () => {};
   const until = new Promise<void>((resolve) => {
     lowered = resolve;
@@ -454,10 +454,17 @@ it("tells of an agent that asks for permission, since the user has lowered its c
   lowered();
   await page.getByTestId("dag-needs-input-a").getByText("Permission required").waitFor();
   await page.getByTestId("dag-resolve-in-chat-a").click();
+  testbed.provider.nextRound({ call: "Bash", input: { command: "touch b.txt", description: "Go on" } });
   await page.getByTestId("permission-allow-once").click();
   await page.getByTestId("parent-task-pill").click();
-  await page.keyboard.press("Escape");
+  // The plan's own agent goes on once the plan has finished.
+  const missionControl = page.getByTestId("mission-control-dashboard");
+  await missionControl.getByText("Needs your input").waitFor();
+  expect(await page.locator("[role=tab] [data-status=attention]").count()).toBe(1);
+  await missionControl.getByRole("button", { name: "Back to chat" }).click();
   await page.getByText("Plan completed: 1/1 tasks").waitFor();
+  await page.getByTestId("permission-allow-once").click();
+  await expect.poll(built).toEqual(["a.txt", "b.txt"]);
 });
 
 it("lets a task be skipped before the plan runs, and a failed one while it runs", async () => {

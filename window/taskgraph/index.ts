@@ -26,6 +26,7 @@ export {
   onPlanNeedsInput,
   runningPlans,
   sessionOf,
+  useChatsBehindPlans,
   useHasTaskGraph,
   usePlansNeedingInput,
 } from "./store/dagStore";

@@ -51,6 +51,7 @@ export {
   type TranscriptNeeds,
 } from "./needs";
 export { CallArguments } from "./permissions/CallArguments";
+export { chatsThatShow } from "./permissions/chatsThatShow";
 export { useAsksConsent, useHasQuestion, useOpenRequests } from "./permissions/permissionStore";
 export { restorePermission } from "./permissions/restorePermission";
 export { useErrorReportStore } from "./reports/errorReportStore";

@@ -25,6 +25,14 @@ export const useDAGForSession = (sessionId: string): DagSession | undefined =>
 export const useHasTaskGraph = (sessionId: string): boolean =>
   useDAGStore(({ sessions }) => sessions.has(sessionId));
 
+/** The chats that mission control covers. */
+export const useChatsBehindPlans = (): string[] =>
+  useDAGStore(
+    useShallow(({ sessions }) =>
+      [...sessions].flatMap(([id, { isDashboardOpen }]) => (isDashboardOpen ? id : [])),
+    ),
+  );
+
 /** The tasks that wait for the user, in all plans. Each is listed with its plan's chat. */
 const waitingTasks = () =>
   new Map(

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
 import { ArrowRightIcon, Button, CloseIcon, IconButton, PlanIcon, Segmented, WarningIcon } from "../../kit";
+import { chatsThatShow, useOpenRequests } from "../../transcript";
 import { dagActions, useDAGForSession } from "../store/dagStore";
 import { type DagSession, tasksNeedingInput } from "../store/session";
 import { listHumanReviewTaskIds, resolutionPosition } from "../store/taskTree";
@@ -43,6 +44,7 @@ function Panel({ sessionId, session, mode, onMode }: PlanProps & { mode: Mode; o
   const { t } = useTranslation();
   const { counts, tasks, isExecuting } = session;
   const panel = useCoveringFocus();
+  const isChatAsking = useOpenRequests().some((request) => chatsThatShow(request).includes(sessionId));
   const close = () => dagActions.setDashboardOpen(sessionId, false);
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== "Escape") return;
@@ -87,6 +89,16 @@ function Panel({ sessionId, session, mode, onMode }: PlanProps & { mode: Mode; o
         </span>
       </header>
       <div className={styles.top}>
+        {isChatAsking && (
+          <Notice tone="warning">
+            <WarningIcon size={14} />
+            <p>{t("chat:missionControl.needsAttention.inputHeader")}</p>
+            <Button onClick={close}>
+              {t("chat:fileEdit.backToChat")}
+              <ArrowRightIcon size={13} />
+            </Button>
+          </Notice>
+        )}
         <NeedsAttentionSummary sessionId={sessionId} session={session} />
         <div className={styles.progress}>
           {counts.settled}/{counts.total} {t("chat:missionControl.tasksSuffix")}

@@ -1,9 +1,8 @@
 import { create } from "zustand";
 import { useActiveTabIdByPane, useTabs } from "../../chat";
 import { appStorage } from "../../core";
-import { usePlansNeedingInput } from "../../taskgraph";
-import { useOpenRequests } from "../../transcript";
-import { chatsThatShow } from "./chatsThatShow";
+import { useChatsBehindPlans, usePlansNeedingInput } from "../../taskgraph";
+import { chatsThatShow, useOpenRequests } from "../../transcript";
 
 /** What has happened in a chat while the user wasn't looking at it. */
 export type TabStatus = "attention" | "done" | "error";
@@ -30,17 +29,18 @@ export const useTabStatusStore = create<TabStatusStore>()((set, get) => ({
 useTabStatusStore.subscribe(({ statuses }) => appStorage.setItem(STORED, [...statuses]));
 
 /**
- * The status of each tab. A chat whose question no pane shows stays marked until the user has answered. While a page
- * covers the panes, they show nothing.
+ * The status of each tab. A chat whose question no pane shows stays marked until the user has answered. Mission control
+ * hides the questions of its chat, and a page that covers the panes hides all of them.
  */
 export function useTabStatuses(areTabsCovered = false): TabStatusStore["statuses"] {
   const statuses = useTabStatusStore(({ statuses }) => statuses);
   const open = new Set(useTabs().map(({ id }) => id));
+  const covered = useChatsBehindPlans();
   const inFront = new Set(Object.values(useActiveTabIdByPane()));
   const asking = useOpenRequests().flatMap((request) => {
     const ids = chatsThatShow(request);
     const tabs = ids.filter((id) => open.has(id));
-    if (!areTabsCovered && tabs.some((id) => inFront.has(id))) return [];
+    if (!areTabsCovered && tabs.some((id) => inFront.has(id) && !covered.includes(id))) return [];
     // A chat of another project has no tab here, but the studio lists it.
     return (tabs.length > 0 ? tabs : ids).slice(-1);
   });

@@ -4,7 +4,7 @@ import { hear } from "../../bridge";
 import { chatStore, useTabStoreContext } from "../../chat";
 import { useGlobalStore } from "../../core";
 import { isDagChildChat, onPlanNeedsInput } from "../../taskgraph";
-import { chatsThatShow } from "./chatsThatShow";
+import { chatsThatShow } from "../../transcript";
 import { playChime } from "./playChime";
 import { useLatest } from "./useLatest";
 
