@@ -525,14 +525,9 @@ it.each([
   const left = { isMixed: true };
   expect(await decide({ 0: false })).toMatchObject([left]);
   expect(await decide({ 0: false, 1: true })).toMatchObject([left]);
-  const reverted = await fcs["fcs:revertFile"](CALLER, { chatId, filePath });
-  expect(reverted).toMatchObject({ ...left, reverted: true });
-  expect(await readFile(filePath, "utf8")).toBe(users.replace("D", "d"));
-  const snapshotIds = [reverted.deletedRow?.snapshotId ?? ""];
-  await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds });
-  expect(await readFile(filePath, "utf8")).toBe(users);
+  expect(await fcs["fcs:revertFile"](CALLER, { chatId, filePath })).toMatchObject(left);
+  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([left]);
   expect(await decide({ 1: false })).toMatchObject([{ written: true }]);
-  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([{ ...left, reverted: false }]);
   expect(await readFile(filePath, "utf8")).toBe(users.replace("D", "d"));
 
   await writeFile(filePath, "A\nc\nd\n");
@@ -579,6 +574,24 @@ it.each([
   await list();
   expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([{ reverted: isReverted }]);
   expect(await readFile(at("a.txt"), "utf8")).toBe(isReverted ? before : users);
+});
+
+it.each([
+  [
+    "a list that the reply has rewritten",
+    "a.md",
+    "- screws\n- paint\n- glass\n",
+    "# Soon\n- glass, 2\n- paint, 1\n- screws, 3\n",
+  ],
+  ["code", "a.ts", "a\n\nb\n\nc\n\nd\n", "a1\n\nb\n\nc\n\nd1\n"],
+])("leaves %s whole where the user has changed a line of it", async (_, name, before, after) => {
+  await writeFile(at(name), before);
+  await chatWrites(name, after);
+  const users = after.replace("1", "1, mine");
+  await writeFile(at(name), users);
+  await list();
+  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([{ reverted: false, isMixed: true }]);
+  expect(await readFile(at(name), "utf8")).toBe(users);
 });
 
 it("brings back a new file of the chat that its command has deleted, if the user has written in it", async () => {

@@ -39,11 +39,16 @@ function findLostLines(
 export const losesOthersLines = (...revert: Parameters<typeof findLostLines>): boolean =>
   findLostLines(...revert).length > 0;
 
+/** In prose, a paragraph or list item makes sense without the others. Code needs all that belongs to a change. */
+const PROSE = /\.(md|markdown|txt|rst)$/i;
+/** With so few unchanged lines between them, changes belong together, as in a list that was put in another order. */
+const NEAR_LINES = 1;
+
 /** No text contains these characters. */
 const MARK = "\0\uE000";
 
 /**
- * Returns what is left of the file if a revert takes back only those changes of the chat in which nobody else has written.
+ * Returns what is left of a text if a revert takes back only those changes of the chat in which nobody else has written.
  * Returns null if there are none.
  */
 export async function revertAroundOthers(
@@ -53,12 +58,14 @@ export async function revertAroundOthers(
   next: string | Buffer | null,
 ): Promise<string | null> {
   const reverted = reviewTextOf(Buffer.from(next ?? ""));
-  if (!current?.isExact || !reverted.isExact) return null;
+  if (!PROSE.test(row.filePath) || !current?.isExact || !reverted.isExact) return null;
   const lost = new Set(findLostLines(row, current, next));
   const mark = (piece: string) => (lost.has(piece.trim()) ? piece.replace(/\S/, `${MARK}$&`) : piece);
   // With the mark, the lines count as changed since, so the merge leaves them.
   const marked = piecesOf(current.text).map(mark).join("").slice(1);
-  const merged = await withOthersChanges(reverted.text, current.text, marked, true);
+  const merged = await withOthersChanges(reverted.text, current.text, marked, true, {
+    nearLines: NEAR_LINES,
+  });
   const text = merged?.replaceAll(MARK, "") ?? null;
   return text === current.text ? null : text;
 }
