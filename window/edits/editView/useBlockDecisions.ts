@@ -1,4 +1,5 @@
 import { type MouseEvent, useEffect, useMemo, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { type AcceptedMap, countChanges } from "../../../contract/diffParts";
 import { LogCategory, logger } from "../../logger";
 import type { ChunkAction } from "../fileDiffs/types";
@@ -105,7 +106,8 @@ export function useBlockDecisions(inputs: DecisionInputs) {
       isBusy.current = true;
       setDecisions(next);
       frame.current = requestAnimationFrame(() => {
-        select(following);
+        // Without this, a key could still act on the change that was just decided.
+        flushSync(() => select(following));
         isBusy.current = false;
       });
     },
