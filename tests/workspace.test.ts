@@ -262,6 +262,14 @@ it("follows an open file on disk, but writes over nobody's changes without the u
   await page.locator(".monaco-editor :focus").waitFor({ state: "attached" });
   await page.keyboard.type(" here");
   await page.locator(".monaco-editor .view-line").getByText("also theirs here").waitFor();
+
+  await page.keyboard.press("Control+End");
+  await page.keyboard.type("end.\n");
+  const all = await onDisk("two.txt");
+  await writeFile(at("two.txt"), `${all}their end\n`);
+  await page.locator(".monaco-editor .view-line").getByText("their end").waitFor();
+  await page.keyboard.type(" Mine.");
+  await page.locator(".monaco-editor .view-line").getByText("end. Mine.").waitFor();
 });
 
 it("merges what others change in an open file, and an undo takes back what the user typed, or what it cost them", async () => {

@@ -87,6 +87,10 @@ export function holdView(
     const after = model.getLinesContent();
     const changes = changesBetween(before, after, PATIENCE_MS);
     return ({ lineNumber, column }: IPosition): IPosition => {
+      // Others may have added something at the end of the text. Whoever writes there goes on behind their own last line.
+      const last = lineAfter(lineNumber - 1, changes);
+      if (lineNumber > 1 && lineNumber === before.length && !before[lineNumber - 1] && after[last])
+        return { lineNumber: last, column: after[last - 1].length + 1 };
       // The line may have been moved, for example because a table was sorted.
       const moved = after.indexOf(before[lineNumber - 1]) + 1;
       const isMoved = HAS_WORD.test(before[lineNumber - 1] ?? "") && moved > 0;
