@@ -2,12 +2,15 @@ import { mkdtemp, realpath, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { PermissionMode } from "../../contract";
+import { PermissionMode, type PlannedTask } from "../../contract";
 import { needsProgram } from "../../tests/support/programs";
 import { GIT_ENV, shellIn } from "../../tests/support/repository";
+import { threadsInPlace } from "../../tests/support/threadsInPlace";
 import { createRenames } from "../fileChanges/createRenames";
-import type { FileChanges } from "../fileChanges/fileChanges";
+import { createFileChanges, type FileChanges } from "../fileChanges/fileChanges";
+import { UnfinishedWork } from "../taskGraph/unfinishedWork";
 import type { RunningTurn, TurnListener } from "../turns/turns";
+import { Windows } from "../windows/windows";
 import { type AutoCommitServices, commitAfterTurns } from "./autoCommit";
 
 needsProgram("git");
@@ -123,3 +126,74 @@ test("a turn's commits are pushed when it ends, with both paths of a renamed fil
   await vi.waitFor(() => expect(failures.at(-1)).toMatch("No branch"), 10_000);
   expect(sh("git log -1 --format=%s; git status --short")).toBe("Update g\n M f\n?? h\n?? i");
 });
+
+const renameInTree = async (files: FileChanges, from: string, to: string) => {
+  await rename(from, to);
+  await files.followRename(from, to);
+};
+const PAGE = "The opening hours of the club\n";
+/** The user answers a conflict in the editor with their own text. */
+const overwrite = (files: FileChanges, path: string) =>
+  files.writeForUser(path, () => writeFile(path, `${PAGE}by both\n`), `${PAGE}old\n`);
+
+test.each([
+  { user: "renames it in the file tree", text: "all new\n", now: "letter", work: renameInTree },
+  { user: "renames it with git mv", now: "letter", command: "git mv page letter" },
+  { user: "renames it with mv", now: "letter", command: "mv page letter" },
+  { user: "moves it to another folder", now: "old/page", command: "mkdir old; mv page old" },
+  { user: "replaces the agent's line", now: "page", work: overwrite },
+])(
+  "a file that a task has changed is committed whole, and only when the task is done, also if the user $user",
+  async ({ text = `${PAGE}new\n`, now, command = "", work }) => {
+    for (const [name, value] of Object.entries(GIT_ENV)) vi.stubEnv(name, value);
+    const folder = await realpath(await mkdtemp(join(tmpdir(), "auto-commit-")));
+    onTestFinished(async () => {
+      vi.unstubAllEnvs();
+      await rm(folder, { recursive: true });
+    });
+    const sh = shellIn(folder);
+    await writeFile(join(folder, "page"), `${PAGE}old\n`);
+    sh("git init -qb main; echo .vantre > .gitignore; save First");
+    const fileChanges = createFileChanges({
+      dataDir: join(folder, ".vantre"),
+      windows: new Windows(),
+      threads: threadsInPlace,
+      reportDamage: () => {},
+    });
+    let listener: TurnListener | undefined;
+    const autoCommits = commitAfterTurns({
+      settings: { preferences: () => ({ autoCommitEnabled: true }) },
+      chats: { record: async () => undefined },
+      turns: {
+        running: () => null,
+        onTurn: (given: TurnListener) => {
+          listener = given;
+        },
+      },
+      fileChanges,
+      windows: { send: () => {} },
+      hostModels: { helper: () => undefined },
+    } as unknown as AutoCommitServices);
+    const task = { firstChildId: "agent", status: "in_progress" } as PlannedTask;
+    const unfinished = new UnfinishedWork(fileChanges);
+    autoCommits.leaveOut(() => unfinished.filesOf([task]));
+    const write = (chatId: string, name: string, content: string) => {
+      const filePath = join(folder, name);
+      return fileChanges.writeForChat({ chatId, filePath, content }, () => writeFile(filePath, content));
+    };
+    const turnOf = (chatId: string) => ({ chatId, project: { id: "p", folder } }) as RunningTurn;
+
+    await write("agent", "page", text);
+    sh(command);
+    await work?.(fileChanges, join(folder, "page"), join(folder, now));
+    await write("another chat", now, `${text}more\n`);
+    for (const turn of ["agent", "another chat"].map(turnOf)) {
+      listener?.ended(turn);
+      // The commits of a chat are made one after another.
+      await autoCommits.commit(turn, async () => []);
+    }
+    expect(sh("git log --format=%s")).toBe("First");
+    await autoCommits.commit(turnOf("agent"), unfinished.finish(task));
+    expect(sh("git status --short; git ls-files")).toBe(`.gitignore\n${now}`);
+  },
+);

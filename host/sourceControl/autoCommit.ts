@@ -47,9 +47,11 @@ export function commitAfterTurns(services: AutoCommitServices): AutoCommits {
   let findLeftOut = async (): Promise<string[]> => [];
 
   async function commit(work: CommittedWork, written: string[], headBefore?: string | null): Promise<void> {
-    const committing = inChatOrder(work.chatId, async () =>
-      (await git()).commitWork(work, written, await findLeftOut()),
-    );
+    const committing = inChatOrder(work.chatId, async () => {
+      const leftOut = await findLeftOut();
+      const { pathsOf } = fileChanges;
+      return (await git()).commitWork(work, written.flatMap(pathsOf), leftOut.flatMap(pathsOf));
+    });
     committing
       .then(async (done) => {
         if (done && pushes()) await (await git()).pushWork(work, done, headBefore);
@@ -78,7 +80,7 @@ export function commitAfterTurns(services: AutoCommitServices): AutoCommits {
   turns.onTurn({
     admitted: () => {},
     ended: (turn) => {
-      const written = [...(writtenByChat.get(turn.chatId) ?? [])].flatMap(fileChanges.pathsOf);
+      const written = [...(writtenByChat.get(turn.chatId) ?? [])];
       const headBefore = headByTurn.get(turn.token);
       writtenByChat.delete(turn.chatId);
       headByTurn.delete(turn.token);
@@ -89,7 +91,7 @@ export function commitAfterTurns(services: AutoCommitServices): AutoCommits {
 
   return {
     commit: async (work, find) => {
-      if (commits()) await commit(work, (await find()).flatMap(fileChanges.pathsOf));
+      if (commits()) await commit(work, await find());
     },
     leaveOut: (find) => {
       findLeftOut = find;

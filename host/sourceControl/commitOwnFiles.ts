@@ -44,8 +44,13 @@ export async function commitOwnFiles(
   const real = await Promise.all(written.map((path) => followLinks(path).catch(() => path)));
   const own = new Set(real.flatMap((path) => (leftOut.includes(path) ? [] : pathInGit(root, path))));
   const all = await readChanges(root);
-  for (const paths of await findRenamedWith(own, root, all))
-    if (!paths.some((path) => leftOut.includes(join(root, path)))) for (const path of paths) own.add(path);
+  // A renamed file is committed with both paths or not at all. The old path alone would delete it for others.
+  for (const paths of await findRenamedWith(own, root, all)) {
+    const isLeftOut = paths.some((path) => leftOut.includes(join(root, path)));
+    for (const path of paths)
+      if (isLeftOut) own.delete(path);
+      else own.add(path);
+  }
   // A staged rename is one change with two paths. A commit of only one would hold the file twice or not at all.
   const bothPaths = ({ path, origPath = path }: Change) => [origPath, path];
   const changes = all.filter((change) => bothPaths(change).some((path) => own.has(path)));

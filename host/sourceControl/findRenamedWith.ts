@@ -37,9 +37,11 @@ export async function findRenamedWith(
     .map((path) => join(root, path));
   if (gone.length === 0) return [];
   const newFiles = changes.filter((change) => isUntracked(change) && !change.isRepository).map(pathOf);
-  const folders = new Set(newFiles.filter((path) => own.has(path)).map(posix.dirname));
-  // A small file may have little in common with the old one once it's edited. The files beside it show the rename too.
-  const compared = newFiles.filter((path) => folders.has(posix.dirname(path)));
+  // Most renamed files keep their name or their folder. A small file may have little in common with the old one once it's
+  // edited. If its folder was renamed, the files beside it show that too.
+  const partsOf = (path: string) => [posix.dirname(path), posix.basename(path)];
+  const parts = new Set([...own].flatMap(partsOf));
+  const compared = newFiles.filter((path) => partsOf(path).some((part) => parts.has(part)));
   const changed = new Set(changes.map(pathOf));
   const found: string[][][] = [];
   const seen = new Set<string>();

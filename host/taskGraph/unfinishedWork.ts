@@ -1,15 +1,10 @@
-import {
-  isTerminalDagStatus,
-  type PlannedTask,
-  type RevertResult,
-  type ReviewSnapshotEntry,
-  TEST_RUNS,
-} from "../../contract";
+import { isTerminalDagStatus, type PlannedTask, type RevertResult, TEST_RUNS } from "../../contract";
 import { isAcceptedInPart } from "../fileChanges/accepted";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import { listChanges } from "../fileChanges/listChanges";
 import { revertAll } from "../fileChanges/revertFile";
 import { type ReviewedChat, unrevertedRows } from "../fileChanges/reviewedChat";
+import type { Snapshot } from "../fileChanges/snapshots";
 
 /**
  * What a task's agents change in the project is unfinished until the task's tests pass, since they may replace working
@@ -21,15 +16,15 @@ export class UnfinishedWork {
 
   /** Lists the files with unfinished changes, except those in which the user has accepted them. */
   async filesOf(tasks: readonly PlannedTask[]): Promise<string[]> {
-    const changes = await Promise.all(tasks.map((task) => this.changesOf(reviewOf(task))));
-    return changes.flat().flatMap(({ completed, filePath }) => (completed ? [] : filePath));
+    const rows = await Promise.all(tasks.map((task) => this.rowsOf(reviewOf(task))));
+    return rows.flat().flatMap(({ completed, filePath }) => (completed ? [] : filePath));
   }
 
   /** From now on, the task's changes count as finished. The returned function lists the changed files. */
   finish(task: PlannedTask): () => Promise<string[]> {
     const { firstChildId } = task;
     task.firstChildId = undefined;
-    return async () => (await this.changesOf(firstChildId)).map(({ filePath }) => filePath);
+    return async () => (await this.rowsOf(firstChildId)).map(({ filePath }) => filePath);
   }
 
   /**
@@ -59,8 +54,9 @@ export class UnfinishedWork {
     return results;
   }
 
-  private async changesOf(review: string | undefined): Promise<ReviewSnapshotEntry[]> {
-    return review ? (await this.fileChanges.review(review, listChanges)).entries : [];
+  /** Includes files from which the agents' changes are gone, since the user may just have renamed them. */
+  private async rowsOf(review: string | undefined): Promise<Snapshot[]> {
+    return review ? this.fileChanges.review(review, async (chat) => unrevertedRows(chat)) : [];
   }
 }
 
