@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { appendFile, mkdir, stat, truncate, writeFile } from "node:fs/promises";
+import { appendFile, mkdir, open, stat, writeFile } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { TaskStatus } from "../../../contract";
 import { MOST_STORED_BYTES, type Shells } from "../commands/shells";
@@ -32,8 +32,15 @@ function keepShort(outputFile: () => string, mostBytes: number): () => void {
   const look = async () => {
     const file = outputFile();
     if ((await stat(file)).size <= mostBytes) return;
-    await truncate(file);
-    await appendFile(file, "[What was printed before is gone, since the output had grown too long.]\n");
+    const output = await open(file, "r+");
+    try {
+      const notice = "[What was printed before is gone, since the output had grown too long.]\n";
+      // First the notice and then the cut, so that what is printed meanwhile comes below it.
+      await output.write(notice, 0);
+      await output.truncate(notice.length);
+    } finally {
+      await output.close();
+    }
   };
   const timer = setInterval(() => look().catch(() => {}), LOOK_MS).unref();
   return () => clearInterval(timer);
