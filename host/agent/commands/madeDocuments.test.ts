@@ -149,13 +149,19 @@ it.each([
   expect(Object.values(await readVersions(dirname(to)))).toEqual(expected);
 });
 
-it("tells the model if the user still has a document open that a command has moved", async () => {
+it.each([
+  ["moved", "mv letter.docx 'to Ada.docx'"],
+  ["changed", "python3 shorten.py letter.docx"],
+])("tells the model if the user still has a document open that a command has %s", async (done, command) => {
   const made = await open();
   await put("letter.docx", "Dear Ada");
   await put("~$letter.docx", "Ada");
-  const end = await made.beginCommand({ id: "project", folder }, "mv letter.docx 'to Ada.docx'", CHAT);
-  await rename(join(documents, "letter.docx"), join(documents, "to Ada.docx"));
-  expect(await end()).toContain('".vantre/artifacts/letter.docx" open in another program');
+  const end = await made.beginCommand({ id: "project", folder }, command, CHAT);
+  if (done === "moved") await rename(join(documents, "letter.docx"), join(documents, "to Ada.docx"));
+  else await writeFile(join(documents, "letter.docx"), "Ada");
+  // The command has made this one and opened it for the user.
+  for (const name of ["plan.docx", "~$plan.docx"]) await put(name, "Ada");
+  expect(await end()).toContain('still has ".vantre/artifacts/letter.docx" open in another program');
 });
 
 it("takes nothing that agents have written for the user's work", async () => {

@@ -214,16 +214,16 @@ export async function openMadeDocuments(
       running.delete(noteSoFar);
       endFollowing();
       const { files, source } = await findChanges();
-      const open = new Set<ChangedFile>();
-      // A script that writes a document mostly ends at once after that.
-      const isEarlier = ({ is }: ChangedFile) => !is || dateOf(is) < began + tookMs - JUST_NOW_MS;
+      const open: ChangedFile[] = [];
       for (const file of files)
-        if (OFFICE_DOCUMENT.test(file.filePath) && isEarlier(file) && (await isOpenElsewhere(file.filePath)))
-          open.add(file);
-      const goneWhileOpen = [...open].flatMap(({ is, filePath }) => (is ? [] : filePath));
-      const changers = findChangers(files, tookMs, named, open);
+        if (OFFICE_DOCUMENT.test(file.filePath) && (await isOpenElsewhere(file.filePath))) open.push(file);
+      // A script that writes a document mostly ends at once after that.
+      const isEarlier = ({ is }: ChangedFile) => is && dateOf(is) < began + tookMs - JUST_NOW_MS;
+      const changers = findChangers(files, tookMs, named, new Set(open.filter(isEarlier)));
       /** Files that the user may have saved in the meantime. */
       const saved = new Set(files.filter((file) => changers.get(file) !== "command"));
+      // A new document can only have been opened after the command had made it.
+      const changedWhileOpen = open.filter((file) => file.was && !saved.has(file));
       const kept: string[] = [];
       const ofChats: string[] = [];
       const putAside: string[] = [];
@@ -303,8 +303,8 @@ export async function openMadeDocuments(
           `[Another chat had made what this command has changed. The version from before is kept as ${list(ofChats)}. If that is a different document, put it back and give yours a name of its own.]`,
         replaced.length > 0 &&
           `[This command has moved documents with the same name over one another. Those that were replaced are kept as ${list(replaced)}. Move them too, each under a name of its own.]`,
-        goneWhileOpen.length > 0 &&
-          `[The user still has ${list(goneWhileOpen)} open in another program, which will save it there again. Tell them, and ask them to close it.]`,
+        changedWhileOpen.length > 0 &&
+          `[The user still has ${list(changedWhileOpen.map(({ filePath }) => filePath))} open in another program. Saving there undoes what this command has done with it. Tell them, and ask them to close it. Then check whether you must do it again.]`,
         saved.size > 0 &&
           `[Changed while this command ran: ${list([...saved].map(({ filePath }) => filePath))}. Unless the command writes that, the user has saved it: read it again before you rebuild it.]`,
         putAside.length > 0 &&
