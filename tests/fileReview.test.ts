@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { readFile, stat, writeFile } from "node:fs/promises";
+import { readFile, rename, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { runAgent } from "./support/agentRun";
@@ -64,4 +64,24 @@ it.each([
   await client.request("fcs:revertAll", chat);
   expect(await readFile(join(project.path, "old.txt"), "utf8")).toBe("one\n");
   await expect(stat(join(project.path, name))).rejects.toThrow("ENOENT");
+});
+
+it("takes back what an agent has changed in an open file that another program has renamed since", async () => {
+  const chat = { chatId: randomUUID(), projectDir: project.path };
+  const [from, to] = ["notes.txt", "inspection.txt"].map((name) => join(project.path, name));
+  await writeFile(from, "one\n");
+  const why = { what: "Change it", why: "Asked" };
+  provider.next({ call: "Read", input: { file_path: from } });
+  provider.next({ call: "Edit", input: { file_path: from, old_string: "one", new_string: "1", ...why } });
+  provider.next("Done.");
+  await (await runAgent(client, "Shorten", chat)).end();
+  const told = () => client.events("file-change").filter(({ path }) => path === from).length;
+  const before = told();
+  await client.request("watch-file", from);
+  await vi.waitFor(() => expect(told()).toBeGreaterThan(before));
+  await rename(from, to);
+  const entries = () => client.request("fcs:list", chat).then((list) => list.entries);
+  await vi.waitFor(async () => expect(await entries()).toMatchObject([{ filePath: to }]));
+  await client.request("fcs:revertAll", chat);
+  expect(await readFile(to, "utf8")).toBe("one\n");
 });

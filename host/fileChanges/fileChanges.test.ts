@@ -1364,7 +1364,9 @@ describe("in a repository", () => {
       await writeFile(at("src/other.txt"), "1\n2\n3\nfour\n");
       run("cp src/other.txt older.txt; git init -q; echo data > .gitignore; git add src; git commit -qm One");
       await chatWrites("src/a.txt", "1\n2\n3\nfour\n");
-      for (const command of commands) await runForChat(changes, folder, chatId, command);
+      // If the file is open, its new path is noticed before the command has ended.
+      const notice = () => changes.followOthersRename(at("src/a.txt"), at(now));
+      for (const command of commands) await runForChat(changes, folder, chatId, command, notice);
       expect(events).toContain("fcs:renamed");
       const isNow = [{ filePath: at(now), added: 1, removed: 1, currentContent: `1\n2\n3\n${text}\n` }];
       expect(await list()).toMatchObject(isNow);

@@ -70,6 +70,8 @@ export interface FileChanges {
    * so that the user can still revert what a chat has changed in them.
    */
   followRename(from: string, to: string): Promise<void>;
+  /** Like `followRename`, for a file that another program seems to have renamed. */
+  followOthersRename(from: string, to: string): Promise<void>;
   /** Returns where a file is now that was at `path` before it or its folder was renamed. */
   presentPath(path: string): string;
   /** Returns all paths that a commit of the file must take, if it or its folder was renamed. */
@@ -293,6 +295,7 @@ export function createFileChanges({ windows, threads, ...options }: Options): Fi
     presentPath: renames.presentPath,
     pathsOf: renames.pathsOf,
     followRename: renames.byUser,
+    followOthersRename: renames.byOthers,
     isAsReviewed: async (chatId, filePath) => {
       const path = await placeOf(filePath);
       const hash = hashOf(await readContent(path));

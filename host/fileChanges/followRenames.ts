@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { mkdir, readdir, readFile, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { hostText } from "../../contract";
+import { createQueues } from "../async/inOrder";
 import { inPortions } from "../async/inPortions";
 import { OWN_DOCUMENT } from "../disk/documents";
 import { renameEntry } from "../disk/editTree";
@@ -32,6 +33,11 @@ import { chatOfReply } from "./whichReview";
 export interface FollowedRenames extends Pick<ReturnType<typeof createRenames>, "presentPath" | "pathsOf"> {
   /** Call this when the user has renamed a file or folder in Vantre. */
   byUser(from: string, to: string): Promise<void>;
+  /**
+   * Call this when another program seems to have renamed a file. While a chat's command is running, this does nothing,
+   * since the command may have renamed the file. `byCommand` follows that.
+   */
+  byOthers(from: string, to: string): Promise<void>;
   /**
    * Call this when a command of the chat has ended. `moved` are renames that are known, and `writes` are all files that it
    * has changed. Returns all renames.
@@ -121,6 +127,8 @@ async function renameReverted(chat: ReviewedChat, before: ReadonlySet<Snapshot>)
 
 export function followRenames(reviews: Reviews, windows: Windows, threads: Threads): FollowedRenames {
   const renames = createRenames();
+  /** A revert renames files too. This makes sure that it's followed first, and not taken for the work of others. */
+  const inOrder = createQueues();
 
   function note({ from, to }: Rename): void {
     renames.add(from, to);
@@ -145,13 +153,22 @@ export function followRenames(reviews: Reviews, windows: Windows, threads: Threa
     }
   }
 
+  async function byUser(from: string, to: string): Promise<void> {
+    renames.add(from, to);
+    await follow([{ from: await nameOf(from), to: await nameOf(to) }], "others");
+  }
+
   return {
     presentPath: renames.presentPath,
     pathsOf: renames.pathsOf,
-    byUser: async (from, to) => {
-      renames.add(from, to);
-      await follow([{ from: await nameOf(from), to: await nameOf(to) }], "others");
-    },
+    byUser,
+    byOthers: (from, to) =>
+      inOrder("renames", async () => {
+        const chats = await Promise.allSettled(reviews.opened.values());
+        if (chats.some((chat) => chat.status === "fulfilled" && chat.value.runningCommands)) return;
+        // The file may have got its old name back meanwhile.
+        if (!existsSync(from) && existsSync(to)) await byUser(from, to);
+      }),
     byCommand: async (chatId, moved, writes) => {
       const at = Date.now();
       const known = await Promise.all(
@@ -166,11 +183,12 @@ export function followRenames(reviews: Reviews, windows: Windows, threads: Threa
       found.map(renameOfFolder).forEach(note);
       return [...known, ...found];
     },
-    byReview: async (id, before) => {
-      const renamed = await reviews.reviewWithoutCommits(id, (chat) => renameReverted(chat, before));
-      const isUndo = [...before].some((row) => !row.reverted);
-      await follow(renamed, isUndo ? "chat" : "revert", chatOfReply(id) ?? id);
-      return renamed;
-    },
+    byReview: (id, before) =>
+      inOrder("renames", async () => {
+        const renamed = await reviews.reviewWithoutCommits(id, (chat) => renameReverted(chat, before));
+        const isUndo = [...before].some((row) => !row.reverted);
+        await follow(renamed, isUndo ? "chat" : "revert", chatOfReply(id) ?? id);
+        return renamed;
+      }),
   };
 }

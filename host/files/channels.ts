@@ -53,7 +53,7 @@ interface Services {
   projects: WindowProjects;
   picker: FolderPicker;
   log: Log;
-  fileChanges: Pick<FileChanges, "writeForUser" | "followRename">;
+  fileChanges: Pick<FileChanges, "writeForUser" | "followRename" | "followOthersRename">;
   chats: Pick<OpenChats, "unsent">;
   tellUser: TellUser;
 }
@@ -90,7 +90,7 @@ export function filesChannels({
     threads,
     reportProblem: (what) => log.warn(LogCategory.FILE_BROWSER, "{}", what),
   });
-  const fileWatches = watchOpenFiles(windows, folders);
+  const fileWatches = watchOpenFiles(windows, folders, fileChanges);
   const tokens = createTokenCounts(windows, folders);
   /** Moves a file or folder to the trash. A missing one counts as deleted. */
   const discard = async (path: string) => {

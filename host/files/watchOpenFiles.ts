@@ -1,6 +1,7 @@
 import { lstat, readdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { inPortions } from "../async/inPortions";
+import type { FileChanges } from "../fileChanges/fileChanges";
 import { answers } from "../storage/answers";
 import { createPathWatch } from "../storage/watchPaths";
 import { createPageWatches } from "../windows/pageWatches";
@@ -13,8 +14,15 @@ async function identityOf(path: string): Promise<string | undefined> {
   return found && `${found.dev} ${found.ino} ${found.birthtimeNs}`;
 }
 
-/** Tells pages when a file that they show changes, and when another program renames it. */
-export function watchOpenFiles(windows: Windows, folders: Pick<ProjectFolders, "onChanges" | "tellsOf">) {
+/**
+ * Tells pages when a file that they show changes, and when another program renames it. The reviews then follow the file
+ * too, so that the user can still revert what a chat has changed in it.
+ */
+export function watchOpenFiles(
+  windows: Windows,
+  folders: Pick<ProjectFolders, "onChanges" | "tellsOf">,
+  fileChanges: Pick<FileChanges, "followOthersRename">,
+) {
   /** The paths of the open files. Each key is a function that looks where its file is now. */
   const looks = new Map<(added: string[]) => Promise<void>, string>();
 
@@ -38,7 +46,9 @@ export function watchOpenFiles(windows: Windows, folders: Pick<ProjectFolders, "
       const names = await readdir(dirname(path)).catch(() => []);
       const places = [...names.map((name) => join(dirname(path), name)), ...added];
       const newPath = places[(await inPortions(places, identityOf)).indexOf(identity)];
-      if (newPath && looks.has(look)) windows.send(page, "fcs:renamed", { oldPath: path, newPath });
+      if (!newPath || !looks.has(look)) return;
+      windows.send(page, "fcs:renamed", { oldPath: path, newPath });
+      fileChanges.followOthersRename(path, newPath).catch(() => {});
     };
     const tell = async () => {
       await look([]);
