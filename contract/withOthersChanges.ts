@@ -65,10 +65,34 @@ function moveUp(change: Change, common: string[], least: number): void {
   }
 }
 
-const isSame = (own: Change, other: Change): boolean =>
-  own.from === other.from && own.to === other.to && own.lines.join("") === other.lines.join("");
-
 export const HAS_WORD = /[\p{L}\p{N}]/u;
+
+const holds = (lines: string[], part: string[]): boolean =>
+  `\0${lines.join("\0")}\0`.includes(`\0${part.join("\0")}\0`);
+
+/** Whether the other side has made this change already, perhaps together with more. */
+const isMadeBy = (own: Change, other: Change): boolean =>
+  own.from === other.from &&
+  own.to === other.to &&
+  (own.lines.join("") === other.lines.join("") ||
+    (own.lines.some((line) => HAS_WORD.test(line)) && holds(other.lines, own.lines)));
+
+/**
+ * A paragraph that is added between others can begin with the blank line before it or with the one behind it. If the other
+ * side has written in one of these blank lines, the paragraph goes behind that.
+ */
+function goBehind(added: Change[], written: Change[], common: string[]): void {
+  for (const change of added)
+    while (
+      change.from === change.to &&
+      change.lines[0] === common[change.from] &&
+      written.some(({ from, to, lines }) => from <= change.from && change.from < to && lines.length > 0)
+    ) {
+      change.lines.push(change.lines.shift() as string);
+      change.from++;
+      change.to++;
+    }
+}
 
 /** Whether one side only deletes lines, and the other only adds some between them. The added lines then stay. */
 const isAddedAmongDeleted = (deleted: Change, added: Change): boolean =>
@@ -94,7 +118,7 @@ function areAtOdds(own: Change, other: Change, common: string[], keepsAdded: boo
     return !keepsAdded || (!isAddedAmongDeleted(own, other) && !isAddedAmongDeleted(other, own));
   if (own.lines.length === 0 || own.from > other.to || other.from > own.to) return false;
   return (
-    `\0${other.lines.join("\0")}\0`.includes(`\0${own.lines.join("\0")}\0`) ||
+    holds(other.lines, own.lines) ||
     // Different additions may share a line such as "}".
     own.lines.some((line) => HAS_WORD.test(line) && other.lines.includes(line))
   );
@@ -195,10 +219,12 @@ export function withOthersChanges(
     piecesOf(!text || text.endsWith("\n") ? text : text + lineBreak, lineBreak),
   );
   const [found, others] = sides.map((lines) => changesBetween(common, lines, patienceMs));
-  const apart = othersWin ? found : found.flatMap((change) => splitReworded(change, common));
-  const wishes = joinNear(apart, common, nearLines);
+  goBehind(found, others, common);
+  const apart = found.flatMap((change) => splitReworded(change, common));
+  goBehind(others, apart, common);
+  const wishes = joinNear(othersWin ? found : apart, common, nearLines);
   // A change that others have already made isn't made again.
-  const missing = wishes.filter((change) => !others.some((other) => isSame(change, other)));
+  const missing = wishes.filter((change) => !others.some((other) => isMadeBy(change, other)));
   const own = missing.filter(
     (change) => !others.some((other) => areAtOdds(change, other, common, keepsAdded)),
   );

@@ -263,6 +263,17 @@ it("follows an open file on disk, but writes over nobody's changes without the u
   await page.keyboard.type(" here");
   await page.locator(".monaco-editor .view-line").getByText("also theirs here").waitFor();
 
+  // Also if an agent makes a list of the paragraphs around it.
+  await page.keyboard.press("Control+s");
+  await until(async () => expect(await onDisk("two.txt")).toContain("theirs here"));
+  await writeFile(at("two.txt"), "Ms Hill comes.\n\nThe lamps come from\n\nMr Marek asks.\n");
+  await page.locator(".monaco-editor .view-line").getByText("The lamps").click();
+  await page.keyboard.press("End");
+  await writeFile(at("two.txt"), "# List\n- Ms Hill comes.\n- The lamps come from\n- Mr Marek asks.\n");
+  await page.locator(".monaco-editor .view-line").getByText("# List").waitFor();
+  await page.keyboard.type(" Leeds");
+  await page.locator(".monaco-editor .view-line").getByText("- The lamps come from Leeds").waitFor();
+
   await page.keyboard.press("Control+End");
   await page.keyboard.type("end.\n");
   const all = await onDisk("two.txt");
@@ -339,6 +350,18 @@ it("merges what others change in an open file, and an undo takes back what the u
   await until(async () => expect(await firstLine()).toBe("own one.txt"));
   await page.keyboard.press("Control+s");
   await until(async () => expect(await onDisk("one.txt")).toBe(text("own one.txt", "theirsZ")));
+
+  // Another program saves the earlier text again, which has no line break at its end.
+  await writeFile(at("one.txt"), "begin");
+  await until(async () => expect(await firstLine()).toBe("begin"));
+  await page.keyboard.press("Control+End");
+  await page.keyboard.type("\n\nI bring cake.");
+  await page.keyboard.press("Control+s");
+  await until(async () => expect(await onDisk("one.txt")).toBe("begin\r\n\r\nI bring cake."));
+  await writeFile(at("one.txt"), "begin");
+  await line("I bring cake.").waitFor({ state: "detached" });
+  await page.keyboard.press("Control+z");
+  await line("I bring cake.").waitFor();
 });
 
 it("shows and saves a table from Excel in its own encoding, and finds its text", async () => {

@@ -1,4 +1,4 @@
-import { diffChars } from "diff";
+import { diffWordsWithSpace } from "diff";
 import type { editor, IPosition } from "monaco-editor";
 import { changesBetween, HAS_WORD } from "../../../contract/withOthersChanges";
 import { type PlaceInText, setPendingReveal, takePendingReveal } from "../../files";
@@ -49,28 +49,41 @@ export const focusShownEditor = (path: string): void => editorOf(path)?.focus();
 export const pathOfEditor = (codeEditor: editor.IStandaloneCodeEditor): string | undefined =>
   [...shown].find(([, other]) => other === codeEditor)?.[0].path;
 
-/** Returns where a line is after the changes. If it was replaced itself, this is the line in its place. */
-function lineAfter(line: number, changes: ReturnType<typeof changesBetween>): number {
-  let shift = 0;
-  for (const { from, to, lines } of changes) {
-    if (line <= from) break;
-    if (line <= to) return from + shift + Math.max(Math.min(line - from, lines.length), 1);
-    shift += lines.length - (to - from);
-  }
-  return line + shift;
-}
-
-/** Returns where a place in a line is after the line has changed. */
-function columnAfter(column: number, before: string, after: string): number {
-  if (before === after) return column;
+/** Returns where a place in a text is after the text has changed. */
+function offsetAfter(offset: number, before: string, after: string): number {
   let place = 0;
-  let left = column - 1;
-  for (const { added, removed, value } of diffChars(before, after, { timeout: PATIENCE_MS }) ?? []) {
-    if (!added && value.length >= left) return place + (removed ? 0 : left) + 1;
+  let left = offset;
+  const parts = diffWordsWithSpace(before, after, { timeout: PATIENCE_MS }) ?? [];
+  for (const [index, { added, removed, value }] of parts.entries()) {
+    if (!added && value.length >= left) {
+      if (!removed) return place + left;
+      // If a word was replaced, whoever was at its end still is.
+      const next = parts[index + 1]?.added ? parts[index + 1].value.length : 0;
+      return place + (left === value.length ? next : Math.min(left, next));
+    }
     if (!added) left -= value.length;
     if (!removed) place += value.length;
   }
-  return Math.min(column, after.length + 1);
+  return Math.min(offset, after.length);
+}
+
+type Changes = ReturnType<typeof changesBetween>;
+
+/** Returns where a place is after the changes to the lines of a text. */
+function placeAfter({ lineNumber, column }: IPosition, before: string[], changes: Changes): IPosition {
+  let shift = 0;
+  for (const { from, to, lines } of changes) {
+    if (lineNumber <= from) break;
+    if (lineNumber <= to) {
+      const start = before.slice(from, lineNumber - 1).reduce((sum, line) => sum + line.length + 1, 0);
+      const old = before.slice(from, to).join("\n");
+      const above = lines.join("\n").slice(0, offsetAfter(start + column - 1, old, lines.join("\n")));
+      const rows = above.split("\n");
+      return { lineNumber: from + shift + rows.length, column: (rows.at(-1) ?? "").length + 1 };
+    }
+    shift += lines.length - (to - from);
+  }
+  return { lineNumber: lineNumber + shift, column };
 }
 
 /**
@@ -86,20 +99,18 @@ export function holdView(
   const findMoves = () => {
     const after = model.getLinesContent();
     const changes = changesBetween(before, after, PATIENCE_MS);
-    return ({ lineNumber, column }: IPosition): IPosition => {
+    return (position: IPosition): IPosition => {
+      const { lineNumber, column } = position;
+      const line = before[lineNumber - 1] ?? "";
       // Others may have added something at the end of the text. Whoever writes there goes on behind their own last line.
-      const last = lineAfter(lineNumber - 1, changes);
-      if (lineNumber > 1 && lineNumber === before.length && !before[lineNumber - 1] && after[last])
-        return { lineNumber: last, column: after[last - 1].length + 1 };
+      if (lineNumber > 1 && lineNumber === before.length && !line) {
+        const last = placeAfter({ lineNumber: lineNumber - 1, column: 1 }, before, changes).lineNumber;
+        if (after[last]) return { lineNumber: last, column: after[last - 1].length + 1 };
+      }
+      const there = placeAfter(position, before, changes);
       // The line may have been moved, for example because a table was sorted.
-      const moved = after.indexOf(before[lineNumber - 1]) + 1;
-      const isMoved = HAS_WORD.test(before[lineNumber - 1] ?? "") && moved > 0;
-      const there = lineAfter(lineNumber, changes);
-      const line = isMoved && after[there - 1] !== before[lineNumber - 1] ? moved : there;
-      return {
-        lineNumber: line,
-        column: columnAfter(column, before[lineNumber - 1] ?? "", after[line - 1] ?? ""),
-      };
+      const moved = HAS_WORD.test(line) && after[there.lineNumber - 1] !== line ? after.indexOf(line) + 1 : 0;
+      return moved > 0 ? { lineNumber: moved, column } : there;
     };
   };
   const codeEditor = shown.get(file);

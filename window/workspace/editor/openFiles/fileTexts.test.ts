@@ -34,6 +34,20 @@ it("loses and doubles no line if others have sorted the lines among which the us
   expect(mergedText(model, { from, to }, "others")).toBe(to);
 });
 
+it.each([
+  [
+    "on the blank line behind a section",
+    "a\n\n\nc\n",
+    "a\n\n\nb\n\n\nc\n",
+    "a\nmine\n\nc\n",
+    "a\nmine\n\nb\n\n\nc\n",
+  ],
+  ["what others have then saved with more", "a\n", "a\nmine\nb\n", "a\nmine\n", "a\nmine\nb\n"],
+])("leaves the user's words where they were written: %s", (_, from, to, own, merged) => {
+  const model = { getValue: () => own } as never;
+  expect(mergedText(model, { from, to })).toBe(merged);
+});
+
 it("asks if one side has deleted the lines among which the other has written", () => {
   const model = { getValue: () => "a\nb\nmine\nc\nd\n" } as never;
   expect(mergedText(model, { from: "a\nb\nc\nd\n", to: "a\nd\n" })).toBeNull();

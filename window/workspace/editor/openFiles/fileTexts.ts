@@ -1,7 +1,12 @@
 import { diffArrays } from "diff";
 import type { editor, Selection } from "monaco-editor";
 import { linesOf } from "../../../../contract/diffTexts";
-import { changesBetween, withOthersChanges } from "../../../../contract/withOthersChanges";
+import {
+  changesBetween,
+  HAS_WORD,
+  piecesOf as sentencesOf,
+  withOthersChanges,
+} from "../../../../contract/withOthersChanges";
 import { getHostErrorMessage } from "../../../core";
 import { isBinaryOrMediaFile } from "../../../files";
 import { i18n } from "../../../i18n";
@@ -141,6 +146,13 @@ export function takeOthersChange(model: editor.ITextModel, merged: string): void
   const versions = othersVersions.get(model) ?? new Set();
   othersVersions.set(model, versions);
   const isOthersStep = () => versions.has(model.getAlternativeVersionId());
+  const left = new Set(sentencesOf(merged));
+  const removed = sentencesOf(change.from).filter((piece) => HAS_WORD.test(piece) && !left.has(piece));
+  /** Whether the change removes something that isn't in the text `before` yet. */
+  const isTouched = (before: string) => {
+    const known = new Set(sentencesOf(before));
+    return removed.some((piece) => !known.has(piece) && !before.includes(piece.trim()));
+  };
   /** the text after each of the user's steps, with the change */
   let texts = [merged];
   const end = performance.now() + STEPS_PATIENCE_MS;
@@ -150,9 +162,10 @@ export function takeOthersChange(model: editor.ITextModel, merged: string): void
   while (undone < MOST_STEPS && model.canUndo() && !isOthersStep() && performance.now() < end) {
     void model.undo();
     undone++;
-    const text = merge(model.getValue(LF), change);
-    // If the text is the same without this step, the change has taken back what the step had written.
-    if (text === texts[0]) {
+    const before = model.getValue(LF);
+    const text = merge(before, change);
+    // The change has taken back or replaced what this step had written.
+    if (text === texts[0] || isTouched(before)) {
       texts = [merged];
       passed = 0;
       break;
