@@ -1524,6 +1524,7 @@ describe("in a repository", () => {
       "mine.txt",
       "both.txt",
       "some.txt",
+      "renamed.txt",
     ];
     for (const name of names) await writeFile(at(name), `${name}\n2\n3\n`);
     run("git init -q; echo data > .gitignore; save One; echo more | tee -a mine.txt >> both.txt");
@@ -1533,9 +1534,10 @@ describe("in a repository", () => {
     await chatWrites("inPart.txt", "changed\n2\nthree\n");
     await chatWrites("both.txt", "both.txt\ntwo\n3\nmore\n");
     const command = `git add edited.txt inPart.txt
-      git mv src lib; git mv b.txt c.txt; git rm -q gone.txt; echo new > new.txt; git add new.txt`;
+      git mv src lib; git mv b.txt c.txt; git mv renamed.txt d.txt; git rm -q gone.txt; echo new > new.txt; git add new.txt`;
     await runForChat(changes, folder, chatId, command);
     await chatWrites("c.txt", "changed\n");
+    await chatWrites("renamed.txt", "see d.txt\n");
     await chatWrites("edited.txt", "changed again\n");
     await list();
     const inPart = { filePath: at("inPart.txt"), decisions: { 0: false, 1: true } };

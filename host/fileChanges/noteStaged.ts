@@ -13,7 +13,7 @@ const git = firstUse(async () => ({
  * the next commit would still hold these changes. Call this before a revert, with files of the repositories that it
  * concerns. The returned function then stages what the revert has left of the files, or unstages them if that can't be.
  */
-export async function noteStaged(files: Iterable<string>): Promise<() => Promise<void>> {
+export async function noteStaged(files: ReadonlySet<string>): Promise<() => Promise<void>> {
   const roots = new Set(await Promise.all([...files].map((file) => findRoot(file))));
   const earlier = new Map<string, Map<string, State>>();
   for (const root of roots) if (root) earlier.set(root, await readStaged(root));
@@ -27,7 +27,11 @@ export async function noteStaged(files: Iterable<string>): Promise<() => Promise
       // The user may have staged only some of their own changes. That stays, unless the file has no changes any more.
       const isInPart = different.some((path) => !isAsStaged(before, path));
       const changed = new Set(isInPart ? await listDifferent(root, "HEAD") : []);
-      const stale = different.filter((path) => isAsStaged(before, path) || !changed.has(path));
+      // After `git mv a b`, an agent can have made a new file in the place of `a`.
+      const isBack = (path: string) => now.get(path) === "restored" && files.has(join(root, path));
+      const stale = different.filter(
+        (path) => isAsStaged(before, path) || !changed.has(path) || isBack(path),
+      );
       const { gitOnPaths } = await git();
       const filtered = await listFiltered(root, stale);
       const isUnstaged = (path: string) => now.get(path) === "restored" || filtered.includes(path);
