@@ -7,7 +7,8 @@ import { diffArrays } from "diff";
 const PIECE_START = /(?<!\r)(?=\r?\n)|(?<=\S[.!?])(?= )|(?<=。)/;
 
 /** Splits a text into lines and sentences. The first line gets a line break before it, as all others have one. */
-export const piecesOf = (text: string, lineBreak = "\n"): string[] => (lineBreak + text).split(PIECE_START);
+export const sentencesOf = (text: string, lineBreak = "\n"): string[] =>
+  (lineBreak + text).split(PIECE_START);
 
 /** A change to the text that both sides started from. `lines` replace its lines from `from` up to `to`. */
 interface Change {
@@ -216,7 +217,7 @@ export function withOthersChanges(
   const lineBreak = [written, wanted, current].some((text) => text.includes("\r\n")) ? "\r\n" : "\n";
   // Each last line gets a line break for the comparison. Otherwise it would seem to change when a line is added below it.
   const [common, ...sides] = [written, wanted, current].map((text) =>
-    piecesOf(!text || text.endsWith("\n") ? text : text + lineBreak, lineBreak),
+    sentencesOf(!text || text.endsWith("\n") ? text : text + lineBreak, lineBreak),
   );
   const [found, others] = sides.map((lines) => changesBetween(common, lines, patienceMs));
   goBehind(found, others, common);

@@ -1,4 +1,4 @@
-import { piecesOf } from "../../contract/withOthersChanges";
+import { sentencesOf } from "../../contract/withOthersChanges";
 import { type Content, readContent, reviewTextOf } from "./readContent";
 import type { ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -7,7 +7,7 @@ import type { Snapshot } from "./snapshots";
  * Splits a text into lines, and a paragraph into sentences. Indentation doesn't count, since many editors change it when
  * they save a file.
  */
-const linesIn = (text = ""): string[] => piecesOf(text).map((line) => line.trim());
+const linesIn = (text = ""): string[] => sentencesOf(text).map((line) => line.trim());
 
 /** Notes the lines of the file that the chat hasn't written. Call this when somebody else has changed the file. */
 export async function noteOthersLines(
@@ -62,7 +62,7 @@ export async function revertAroundOthers(
   const lost = new Set(findLostLines(row, current, next));
   const mark = (piece: string) => (lost.has(piece.trim()) ? piece.replace(/\S/, `${MARK}$&`) : piece);
   // With the mark, the lines count as changed since, so the merge leaves them.
-  const marked = piecesOf(current.text).map(mark).join("").slice(1);
+  const marked = sentencesOf(current.text).map(mark).join("").slice(1);
   const merged = await withOthersChanges(reverted.text, current.text, marked, true, {
     nearLines: NEAR_LINES,
   });

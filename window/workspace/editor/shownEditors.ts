@@ -76,9 +76,8 @@ function placeAfter({ lineNumber, column }: IPosition, before: string[], changes
     if (lineNumber <= from) break;
     if (lineNumber <= to) {
       const start = before.slice(from, lineNumber - 1).reduce((sum, line) => sum + line.length + 1, 0);
-      const old = before.slice(from, to).join("\n");
-      const above = lines.join("\n").slice(0, offsetAfter(start + column - 1, old, lines.join("\n")));
-      const rows = above.split("\n");
+      const [old, now] = [before.slice(from, to), lines].map((part) => part.join("\n"));
+      const rows = now.slice(0, offsetAfter(start + column - 1, old, now)).split("\n");
       return { lineNumber: from + shift + rows.length, column: (rows.at(-1) ?? "").length + 1 };
     }
     shift += lines.length - (to - from);
@@ -128,11 +127,13 @@ export function holdView(
   const move = findMoves();
   codeEditor.setSelections(
     carets.map((selection) => {
-      const start = move({
-        lineNumber: selection.selectionStartLineNumber,
-        column: selection.selectionStartColumn,
-      });
       const end = move(selection.getPosition());
+      const start = selection.isEmpty()
+        ? end
+        : move({
+            lineNumber: selection.selectionStartLineNumber,
+            column: selection.selectionStartColumn,
+          });
       return {
         selectionStartLineNumber: start.lineNumber,
         selectionStartColumn: start.column,

@@ -4,7 +4,7 @@ import { linesOf } from "../../../../contract/diffTexts";
 import {
   changesBetween,
   HAS_WORD,
-  piecesOf as sentencesOf,
+  sentencesOf,
   withOthersChanges,
 } from "../../../../contract/withOthersChanges";
 import { getHostErrorMessage } from "../../../core";
@@ -141,11 +141,22 @@ const othersVersions = new WeakMap<editor.ITextModel, Set<number>>();
  * have written. `merged` is the text with the change.
  */
 export function takeOthersChange(model: editor.ITextModel, merged: string): void {
-  // Another window may have saved some of the user's own steps, so they don't count as a change by others.
-  const change = { from: model.getValue(LF), to: merged };
   const versions = othersVersions.get(model) ?? new Set();
   othersVersions.set(model, versions);
-  const isOthersStep = () => versions.has(model.getAlternativeVersionId());
+  const texts = isTooLargeToMerge(model) ? [merged] : undoOwnSteps(model, merged, versions);
+  for (const [index, text] of texts.entries()) {
+    if (!holdsText(model, text)) replaceText(model, text);
+    if (index === 0) versions.add(model.getAlternativeVersionId());
+  }
+}
+
+/**
+ * Undoes the user's last steps as far as the change can go below them. Returns the text after each of these steps, with the
+ * change.
+ */
+function undoOwnSteps(model: editor.ITextModel, merged: string, versions: ReadonlySet<number>): string[] {
+  // Another window may have saved some of the user's own steps, so they don't count as a change by others.
+  const change = { from: model.getValue(LF), to: merged };
   const left = new Set(sentencesOf(merged));
   const removed = sentencesOf(change.from).filter((piece) => HAS_WORD.test(piece) && !left.has(piece));
   /** Whether the change removes something that isn't in the text `before` yet. */
@@ -153,7 +164,7 @@ export function takeOthersChange(model: editor.ITextModel, merged: string): void
     const known = new Set(sentencesOf(before));
     return removed.some((piece) => !known.has(piece) && !before.includes(piece.trim()));
   };
-  /** the text after each of the user's steps, with the change */
+  const isOthersStep = () => versions.has(model.getAlternativeVersionId());
   let texts = [merged];
   const end = performance.now() + STEPS_PATIENCE_MS;
   let undone = 0;
@@ -176,10 +187,7 @@ export function takeOthersChange(model: editor.ITextModel, merged: string): void
     passed = undone;
   }
   for (; undone > passed; undone--) void model.redo();
-  for (const [index, text] of texts.entries()) {
-    if (!holdsText(model, text)) replaceText(model, text);
-    if (index === 0) versions.add(model.getAlternativeVersionId());
-  }
+  return texts;
 }
 
 /**
