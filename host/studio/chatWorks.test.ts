@@ -79,6 +79,13 @@ it("moves documents whose names no chat mentions, as the user left them, with th
   const stored = () => readFile(join(dataDir, "made-documents.json"), "utf8");
   await vi.waitFor(async () => expect(await stored()).toContain(" other "));
 
+  // Another chat that mentions a document keeps it. The moved chat itself may still be on its way to being deleted.
+  for (const [name, words] of Object.entries({ "chat-other": "Ben Li.docx", "removed-chat-1": "Ada.docx" })) {
+    const folder = join(chats.projectFolder(project), name);
+    await mkdir(folder);
+    await writeFile(join(folder, "history.jsonl"), words);
+  }
+
   const move = { from: project, to: { id: "2", folder: club }, chatIds: ["chat"] };
   await (await copyWorks({ chats, madeDocuments: await open() }, move, true)).finish();
   const filesIn = async (folder: string) =>
@@ -94,5 +101,6 @@ it("moves documents whose names no chat mentions, as the user left them, with th
     ...ofBoth,
   ]);
   expect(await readFile(join(club, "Ada.docx"), "utf8")).toBe("Dear Ada, corrected");
-  expect(await filesIn(loose)).toEqual(ofBoth);
+  await rm(chats.projectFolder(project), { recursive: true });
+  expect(await filesIn(loose)).toEqual(["Ben Li (earlier).docx", "Ben Li.docx", ...ofBoth]);
 });
