@@ -145,7 +145,6 @@ export interface FileRequests {
     content: string | null,
     before?: string | null,
     editedFrom?: string,
-    isUnasked?: boolean,
   ): boolean;
   /**
    * Returns the full path of the first file or folder that exists. The given paths may be relative to the window's

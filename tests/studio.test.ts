@@ -224,13 +224,13 @@ describe("the studio in the window", () => {
     // A slip that deletes most of a text is saved as well, so the text is kept.
     await page.keyboard.press("Control+a");
     await page.keyboard.type("j");
+    await page.getByTestId("studio-header-project").click();
     await soon(saved).toBe("j");
     const versions = join(root, "Garden spring/Earlier versions");
     const [version] = await readdir(versions);
     expect(await readFile(join(versions, version), "utf8")).toBe(text);
 
     // The document is still open behind the project's page.
-    await page.getByTestId("studio-header-project").click();
     await button("beds.txt").click();
     await page.locator(".monaco-editor :focus").waitFor({ state: "attached" });
   });

@@ -5,7 +5,7 @@
  * Existing files are only overwritten through `disk/writeFile.ts`, so that a crash doesn't leave half a file.
  */
 
-import { lstat, readFile } from "node:fs/promises";
+import { lstat } from "node:fs/promises";
 import { join, relative } from "node:path";
 import { hostText, LogCategory, planSeedOfFile } from "../../contract";
 import { wholeText } from "../../contract/wire";
@@ -16,11 +16,11 @@ import { assertFolder } from "../disk/assertFolder";
 import { checkName, createFile, createFolder, renameEntry } from "../disk/editTree";
 import { isInside } from "../disk/followLinks";
 import { fullPath } from "../disk/fullPath";
-import { describeVersion, keepVersion } from "../disk/keepVersion";
 import { fileFacts, isFolder, readAsDataUrl, readText } from "../disk/readFile";
 import { writeText } from "../disk/writeFile";
 import { writtenPath } from "../disk/writtenPath";
 import type { FileChanges } from "../fileChanges/fileChanges";
+import type { Settings } from "../settings/openSettings";
 import { answers } from "../storage/answers";
 import type { KnownProjects } from "../storage/knownProjects";
 import type { Log } from "../storage/log";
@@ -35,6 +35,7 @@ import { extractAttachment } from "./extract/extractAttachment";
 import { findEditorFile } from "./findEditorFile";
 import type { FolderPicker } from "./folderPicker/folderPicker";
 import { listFolders } from "./folderPicker/listFolders";
+import { createLostTexts } from "./keepLostText";
 import type { Media } from "./media/media";
 import { createProjectFolders, treeOf, treeTextOf } from "./project/projectFolders";
 import { searchContents } from "./search/searchContents";
@@ -55,16 +56,9 @@ interface Services {
   log: Log;
   fileChanges: Pick<FileChanges, "writeForUser" | "followRename" | "followOthersRename">;
   chats: Pick<OpenChats, "unsent">;
+  settings: Pick<Settings, "preferences">;
   tellUser: TellUser;
 }
-
-const SHORT_CHARACTERS = 200;
-/** Whether a save would delete most of a text. The user may have selected it all and typed a letter. */
-const losesMost = (before: string | null = null, content: string | null = null): boolean =>
-  before !== null &&
-  before.length > SHORT_CHARACTERS &&
-  content !== null &&
-  content.length < before.length / 2;
 
 export function filesChannels({
   dataDir,
@@ -77,6 +71,7 @@ export function filesChannels({
   log,
   fileChanges,
   chats,
+  settings,
   tellUser,
 }: Services) {
   const unsaved = openUnsavedTexts(join(dataDir, "unsaved-files"), {
@@ -92,6 +87,7 @@ export function filesChannels({
   });
   const fileWatches = watchOpenFiles(windows, folders, fileChanges);
   const tokens = createTokenCounts(windows, folders);
+  const keepLostText = createLostTexts(tellUser);
   /** Moves a file or folder to the trash. A missing one counts as deleted. */
   const discard = async (path: string) => {
     const place = fullPath(path);
@@ -108,16 +104,13 @@ export function filesChannels({
       return text === null ? null : wholeText(text);
     },
     "read-file-as-data-url": (_caller, path) => readAsDataUrl(path),
-    "write-file-content": async (caller, path, content, before, editedFrom, isUnasked) => {
+    "write-file-content": async (caller, path, content, before, editedFrom) => {
       const project = folders.current(caller);
       // The write would make a missing folder again.
       if (project && isInside(path, project)) await assertFolder(project);
       const place = fullPath(path);
-      if (isUnasked && losesMost(before, content)) {
-        const [old, { mtimeMs }] = await Promise.all([readFile(place), lstat(place)]);
-        const kept = describeVersion(place, await keepVersion(place, old, mtimeMs));
-        tellUser(hostText("versionKept", kept), undefined, kept.path);
-      }
+      const isInStudio = settings.preferences().workspaceMode === "studio";
+      if (isInStudio && before && content !== null) await keepLostText(place, before, content);
       const write = () => writeText(path, content, before);
       await fileChanges.writeForUser(place, write, editedFrom);
       return true;

@@ -37,16 +37,14 @@ export async function readFileAsDataUrl(path: string): Promise<string | null> {
 
 /**
  * Writes a file; null deletes it. If the file's text is no longer `before`, it isn't changed. If `content` lacks changes
- * by others, `editedFrom` is `content` without the user's edits. With `isUnasked`, a version of the file is kept if most of its
- * text is deleted.
+ * by others, `editedFrom` is `content` without the user's edits.
  */
 export const writeFileContent = async (
   path: string,
   content: string | null,
   before?: string | null,
   editedFrom?: string,
-  isUnasked?: boolean,
-): Promise<boolean> => member("writeFileContent")(path, content, before, editedFrom, isUnasked);
+): Promise<boolean> => member("writeFileContent")(path, content, before, editedFrom);
 
 /** Returns the folder that the user picks, or an empty text. */
 export async function openFolderDialog(): Promise<string> {

@@ -137,8 +137,7 @@ export class OpenFile {
   }
 
   /** Returns whether the file now contains the user's text. If not, the state says why. */
-  readonly save = (isUnasked = false): Promise<boolean> =>
-    this.next(() => this.write((model) => this.writeText(model, isUnasked)));
+  readonly save = (): Promise<boolean> => this.next(() => this.write((model) => this.writeText(model)));
 
   /** Saves the user's edits also where the file has changed the same lines. Its other changes stay. */
   readonly saveOwnLines = (): Promise<boolean> =>
@@ -336,7 +335,7 @@ export class OpenFile {
   async saveUnasked(): Promise<void> {
     const { edits, notice } = this.state;
     // A deleted file stays deleted.
-    if (edits === "unsaved" && notice?.kind !== "deleted") await this.save(true);
+    if (edits === "unsaved" && notice?.kind !== "deleted") await this.save();
   }
 
   private giveUp(): void {
@@ -397,7 +396,7 @@ export class OpenFile {
     }
   }
 
-  private async writeText(model: editor.ITextModel, isUnasked: boolean): Promise<boolean> {
+  private async writeText(model: editor.ITextModel): Promise<boolean> {
     const { path } = this;
     const disk = await readFileContent(path);
     if (disk !== null) {
@@ -405,7 +404,7 @@ export class OpenFile {
       if (this.state.edits === "overtaken") return false;
     }
     const text = textOf(model);
-    await writeFileContent(path, inFormOf(disk, text), disk, undefined, isUnasked);
+    await writeFileContent(path, inFormOf(disk, text), disk);
     this.base = normalized(text);
     this.setEdits(holdsText(model, this.base) ? "none" : "unsaved", this.noticeAfterLoad(false, false));
     return true;
