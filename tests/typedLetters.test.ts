@@ -1,10 +1,12 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import { addPracticeModel } from "./support/practiceModel";
 import { openTestbed, type Testbed } from "./support/testbed";
 import { launchBrowser, openWindow } from "./support/vantre";
 
-// Whatever was clicked beside the message field, what is typed next stands in it.
+// Whatever was clicked beside a text, what is typed next stands in it.
 
 let browser: Browser;
 let testbed: Testbed;
@@ -86,4 +88,61 @@ it("goes on in the middle of a sentence with its blank", async () => {
   await page.getByText("A long answer.").click();
   await page.keyboard.type(" be it");
   await expect.poll(async () => (await field().innerText()).trim()).toBe("So be it");
+});
+
+describe("in an open file", () => {
+  const tab = () => page.locator(".chat-header-tab", { hasText: "notes.txt" });
+  const text = async () =>
+    (await page.locator(".monaco-editor .view-line").first().innerText()).replaceAll("\u00a0", " ");
+
+  beforeAll(async () => {
+    await writeFile(join(testbed.project.path, "notes.txt"), "So\n");
+    await page.getByTestId("side-panel-button-folder").click();
+    await page.getByRole("treeitem", { name: "notes.txt" }).dblclick();
+  });
+  beforeEach(async () => {
+    await page.locator(".monaco-editor .view-line").first().click();
+    await page.keyboard.press("ControlOrMeta+A");
+    await page.keyboard.type("So");
+  });
+
+  it.each<[string, () => Promise<void>]>([
+    [
+      "the empty end of the tabs",
+      async () => {
+        const { x, y, width } = (await page.locator(".chat-header-tabs").boundingBox()) ?? expect.fail();
+        await page.mouse.click(x + width - 3, y + 5);
+      },
+    ],
+    ["the button of a side panel", () => page.getByTestId("side-panel-button-folder").click()],
+    [
+      "a menu, closed with Escape",
+      async () => {
+        await tab().click({ button: "right" });
+        await page.getByRole("menu").waitFor();
+        await page.keyboard.press("Escape");
+        await page.getByRole("menu").waitFor({ state: "detached" });
+      },
+    ],
+  ])("after a click on %s", async (_what, click) => {
+    await click();
+    await page.keyboard.type(" be it");
+    await expect.poll(text).toBe("So be it");
+  });
+
+  it("every key goes there after a click on its tab, also if that is in front", async () => {
+    for (const key of ["o", "S"]) {
+      await tab().click();
+      await page.keyboard.press("Backspace");
+      await expect.poll(text).toBe(key === "o" ? "S" : "");
+    }
+  });
+
+  it("but no letter that follows a key elsewhere, which may be meant for a view", async () => {
+    await page.getByTestId("side-panel-button-folder").click();
+    await page.keyboard.press("Tab");
+    await page.keyboard.type("d");
+    await page.waitForTimeout(300);
+    expect(await text()).toBe("So");
+  });
 });

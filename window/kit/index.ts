@@ -29,6 +29,7 @@ export { prefersReducedMotion, usePrefersReducedMotion } from "./hooks/usePrefer
 export { usePresence } from "./hooks/usePresence";
 export { useSettledKeys } from "./hooks/useSettledKeys";
 export { useStableRecord } from "./hooks/useStableRecord";
+export { useStrayLetters } from "./hooks/useStrayLetters";
 export { useWindowEvent } from "./hooks/useWindowEvent";
 export { IconButton } from "./IconButton";
 export { IconStyle } from "./IconStyle";

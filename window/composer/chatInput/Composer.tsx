@@ -1,6 +1,8 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { chatStore, promptInputStore } from "../../chat";
 import { useCurrentProjectPath } from "../../core";
+import { useStrayLetters } from "../../kit";
+import { useIsActivePane } from "../../transcript";
 import { findMediaProblem } from "../attachments/findMediaProblem";
 import { ControlsRow } from "../controls/ControlsRow";
 import { ComposerDock } from "../dock/ComposerDock";
@@ -23,7 +25,6 @@ import { ErrorLine } from "./ErrorLine";
 import { handleComposerKeyDown } from "./handleComposerKeyDown";
 import { useComposerEvents } from "./useComposerEvents";
 import { usePassingBack } from "./usePassingBack";
-import { useStrayLetters } from "./useStrayLetters";
 
 /** Below this width in px, the controls show only icons. */
 const CONDENSED_WIDTH = 700;
@@ -47,7 +48,13 @@ export function Composer({ chatId }: { chatId: string }) {
   const [isModelHighlighted, highlightModel] = useFlag(HIGHLIGHT_MS);
   const passingBack = usePassingBack();
   useComposerEvents(place);
-  useStrayLetters(place, area);
+  useStrayLetters(
+    area,
+    useIsActivePane() && {
+      focus: () => editor.current?.focusEnd(),
+      hasBegun: () => promptInputStore.getState().getInput(chatId).text !== "",
+    },
+  );
   useMediaCheck(chatId, models);
   useEscapeKey(
     chatId,

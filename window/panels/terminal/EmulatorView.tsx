@@ -79,7 +79,16 @@ export function EmulatorView({ meta, isActive, ...panel }: EmulatorViewProps) {
       data-active={isActive || undefined}
       onPointerDownCapture={activate}
     >
-      <TerminalHeader shell={shell} onCopyLatest={copyLatest} onCopyToPrompt={copyToPrompt} {...panel} />
+      <TerminalHeader
+        shell={shell}
+        onCopyLatest={({ detail: clicks }) => {
+          copyLatest();
+          // Otherwise the next command would be typed elsewhere. `clicks` is 0 for the keyboard, which stays here.
+          if (clicks) emulatorOf(id).focus();
+        }}
+        onCopyToPrompt={copyToPrompt}
+        {...panel}
+      />
       <div
         className={styles.screen}
         style={{ background: TERMINAL_COLOURS.background }}

@@ -1,3 +1,4 @@
+import type { MouseEventHandler } from "react";
 import type { TerminalProfile } from "../../../contract";
 import { raise } from "../../bridge";
 import { useTranslation } from "../../i18n";
@@ -25,7 +26,7 @@ export interface TerminalPanelProps {
 interface TerminalHeaderProps extends TerminalPanelProps {
   /** undefined while the panel has no terminal */
   shell?: string;
-  onCopyLatest?: () => void;
+  onCopyLatest?: MouseEventHandler;
   onCopyToPrompt?: () => void;
 }
 

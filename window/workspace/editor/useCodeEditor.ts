@@ -3,7 +3,7 @@ import { type RefObject, useEffect, useRef, useState } from "react";
 import { useTabStoreContext } from "../../chat";
 import { usePaneLayoutStore } from "../../core";
 import { i18n } from "../../i18n";
-import { isUserWriting, loadCodeEditor } from "../../kit";
+import { isUserWriting, loadCodeEditor, useStrayLetters } from "../../kit";
 import { addToPreviousChat } from "./addToPreviousChat";
 import { CODE_EDITOR_OPTIONS, optionsFor } from "./codeEditorOptions";
 import { copyWithReference } from "./copyWithReference";
@@ -79,6 +79,17 @@ export function useCodeEditor({ element, file, paneId, isReadOnly, isOnScreen }:
       codeEditor.trigger("keyboard", "type", { text: early.current.text });
     early.current = null;
   }, [codeEditor, model, isOnScreen, paneId]);
+
+  const isActivePane = usePaneLayoutStore(({ activePaneId }) => activePaneId === paneId);
+  useStrayLetters(
+    element,
+    isActivePane &&
+      isReady && {
+        focus: () => codeEditor.focus(),
+        hasBegun: () => file?.getState().edits !== "none",
+        onlyAfterClick: true,
+      },
+  );
 
   // This effect has to stay below the first: clean-ups run in order, and the first still needs the editor.
   useEffect(() => {

@@ -2,6 +2,7 @@ import { type CSSProperties, type MouseEvent, useCallback, useEffect, useState }
 import { ROOT_PANE_ID } from "../../../contract";
 import { chatStore, type Tab, useIsWaitingForInitialChat, useTabStoreContext } from "../../chat";
 import { useEnableTabVerticalLayout, usePaneLayoutStore, useVerticalTabRailWidth } from "../../core";
+import { focusActivePane } from "../panes/focusActivePane";
 import { useTabClosing } from "./closing/useTabClosing";
 import { useTabDragDrop } from "./dragAndDrop/useTabDragDrop";
 import { InitialChatPlaceholder } from "./faces/InitialChatPlaceholder";
@@ -73,6 +74,8 @@ export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
       if (isChat) chatStore.getState().updateChatState({ hasError: false }, tabId);
       store.getState().setActiveTabIdForPane(paneId, tabId);
       store.getState().handleSelectTab(tabId);
+      // A tab that was in front already isn't drawn anew, so its text wouldn't take the focus back.
+      focusActivePane(store);
     },
     [store, paneId],
   );
