@@ -40,6 +40,8 @@ export const HOST_TEXTS = {
   takenBackWhole:
     "{{name}} was taken back whole, with what you had changed in it. The version from before is kept as {{version}}.",
   changedFileInTrash: "{{name}} is in the trash, since you had changed it.",
+  openInOtherProgram:
+    "{{name}} is still open in another program. Open it again there, since saving it now would bring back its version from before.",
   testPutBack:
     "{{name}} was changed while an agent's command ran, so it was put back. The changed version is kept as {{version}}.",
   planLeft: "The plan has ended. Unfinished changes by its agents are still in: {{files}}",

@@ -1089,6 +1089,20 @@ it("moves no document away from the user when a later reply is reverted", async 
   expect(told).toEqual([hostText("folderStays", { folder: at("Parents/Letters"), name: "mine.txt" })]);
 });
 
+it.each([["~$letter.docx"], [".~lock.letter.docx#"], []])(
+  "tells whether a document that it takes back is open in another program: %s",
+  async (...sign) => {
+    const told: string[] = [];
+    start((text) => told.push(text));
+    await writeFile(at("letter.docx"), "mine");
+    await chatWrites("letter.docx", "the chat's");
+    for (const name of sign) await writeFile(at(name), "");
+    await fcs["fcs:revertAll"](CALLER, { chatId });
+    expect(await readFile(at("letter.docx"), "utf8")).toBe("mine");
+    expect(told).toEqual(sign.map(() => hostText("openInOtherProgram", { name: "letter.docx" })));
+  },
+);
+
 it("tells when a moved file can't get its old name back, since the chat has made another file with it", async () => {
   const told: string[] = [];
   start((text) => told.push(text));
