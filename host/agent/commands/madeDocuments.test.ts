@@ -270,7 +270,7 @@ it("keeps what the user has written in an agent's text when a tool writes it ane
   const made = await open();
   const report = join(documents, "Report.md");
   const write = (text: string) =>
-    made.writeAnew({ chatId: CHAT, filePath: report }, () => writeWithTool("Report.md", text));
+    made.writeOver({ chatId: CHAT, filePath: report }, () => writeWithTool("Report.md", text));
   await write("May");
   await write("June");
   expect(await readVersions()).toEqual({});
@@ -283,7 +283,7 @@ it("keeps what the user has written in an agent's text when a tool writes it ane
   // The text came here with a chat that was moved.
   await put("Plan.md", "Songs\nbring chairs");
   const filePath = join(documents, "Plan.md");
-  await made.writeAnew({ chatId: CHAT, filePath }, () => writeWithTool("Plan.md", "Songs"));
+  await made.writeOver({ chatId: CHAT, filePath }, () => writeWithTool("Plan.md", "Songs"));
   expect(Object.values(await readVersions())).toContain("Songs\nbring chairs");
 });
 

@@ -36,10 +36,10 @@ export interface MadeDocuments {
    */
   beginCommand(project: Project, command: string, chatId?: string): Promise<() => Promise<string>>;
   /**
-   * Lets an agent's tool write a whole text anew. If an agent had made the text and the user has written in it since, their
-   * version is kept too.
+   * Lets an agent's tool write a whole text anew, or delete much of it. If an agent had made the text and the user has
+   * written in it since, their version is kept too.
    */
-  writeAnew<T>(file: { chatId: string; filePath: string }, write: () => Promise<T>): Promise<T>;
+  writeOver<T>(file: { chatId: string; filePath: string }, write: () => Promise<T>): Promise<T>;
   /**
    * `findOthers` is called before each command of a chat. Files for which the returned function returns true never count
    * as changed by that command.
@@ -323,7 +323,7 @@ export async function openMadeDocuments(
         const end = await beginCommand(project, command, chatId);
         return () => inOrder(project.folder, end);
       }),
-    async writeAnew({ chatId, filePath }, write) {
+    async writeOver({ chatId, filePath }, write) {
       const stats = statSync(filePath, { throwIfNoEntry: false });
       const isHere = filePath.includes(MADE_HERE);
       const isMade = isHere || [...states.values()].some((making) => making.path === filePath);

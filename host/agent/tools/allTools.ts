@@ -41,7 +41,7 @@ export interface ToolServices extends BashServices {
   agents: Agents;
   errands: Errands;
   recentProjects(): Promise<Project[]>;
-  madeDocuments: Pick<MadeDocuments, "beginCommand" | "writeAnew">;
+  madeDocuments: Pick<MadeDocuments, "beginCommand" | "writeOver">;
 }
 
 export const allTools = (services: ToolServices): Tool[] => {
@@ -51,7 +51,7 @@ export const allTools = (services: ToolServices): Tool[] => {
     read,
     createReadRange(read),
     createWrite(fileChanges, services.madeDocuments),
-    createEdit(fileChanges),
+    createEdit(fileChanges, services.madeDocuments),
     createNotebookEdit(fileChanges),
     createBash(services),
     createGrep(threads),

@@ -1,10 +1,18 @@
 import { CHANGED_MEANWHILE } from "../../../contract";
+import { ownerChat } from "../actor";
+import type { MadeDocuments } from "../commands/madeDocuments";
 import { prepareFileChange, type WriteKeeper, withReadingConsent } from "./fileChange";
 import { readTextFile } from "./fileText";
 import { countPassages, replaceText, tearsLine } from "./replaceText";
 import { type Tool, ToolError } from "./tool";
 
-export const createEdit = (fileChanges: WriteKeeper): Tool => ({
+/** An edit that makes a text shorter by this many characters deletes a sentence or more. */
+const MUCH = 100;
+
+export const createEdit = (
+  fileChanges: WriteKeeper,
+  { writeOver }: Pick<MadeDocuments, "writeOver">,
+): Tool => ({
   name: "Edit",
   description:
     "Replaces a passage of a file. The old text must stand in the file exactly once, blanks and indents included, and without the line numbers that Read shows.",
@@ -35,11 +43,15 @@ export const createEdit = (fileChanges: WriteKeeper): Tool => ({
           throw new ToolError(label + CHANGED_MEANWHILE);
         return replaceText(text, old_string, new_string, replace_all);
       };
-      return prepareFileChange(
-        { path, before, after: change(before), change, what, why, done },
+      const after = change(before);
+      const call = await prepareFileChange(
+        { path, before, after, change, what, why, done },
         context,
         fileChanges,
       );
+      if (before.length - after.length < MUCH) return call;
+      const file = { chatId: ownerChat(context), filePath: path };
+      return { ...call, run: (isApproved) => writeOver(file, async () => call.run(isApproved)) };
     });
   },
 });

@@ -22,7 +22,7 @@ import { createRead } from "./read";
 import type { PreparedCall, Tool, ToolContext } from "./tool";
 import { createWrite } from "./write";
 
-const madeDocuments: Pick<MadeDocuments, "writeAnew"> = { writeAnew: (_file, write) => write() };
+const madeDocuments: Pick<MadeDocuments, "writeOver"> = { writeOver: (_file, write) => write() };
 let outside: string;
 let project: string;
 let context: ToolContext;
@@ -155,7 +155,7 @@ it("shows the pages of a scanned PDF as pictures", async () => {
 it("edits a file with its line ends, rights and links, and shows what changes", async () => {
   await writeFile(join(project, "real.sh"), "a\r\nb\r\nc\r\n", { mode: 0o755 });
   await symlink("real.sh", join(project, "link.sh"));
-  const edit = createEdit(fileChanges);
+  const edit = createEdit(fileChanges, madeDocuments);
   const call = await prepare(edit, {
     file_path: "link.sh",
     old_string: "a\nb",
@@ -176,6 +176,25 @@ it("edits a file with its line ends, rights and links, and shows what changes", 
   await put("mixed.txt", "a\r\nb\nc\n");
   await use(edit, { file_path: "mixed.txt", old_string: "b\nc", new_string: "d\ne", ...about });
   expect(await get("mixed.txt")).toBe("a\r\nd\ne\n");
+});
+
+it("keeps the text from before when an edit deletes a paragraph, but not for each word", async () => {
+  const paragraph =
+    "Mrs Roth pays the second half later, as we agreed when she came by with the keys on Friday evening.";
+  await put("report.md", `# June\n\n${paragraph}\n\nAll is well.\n`);
+  const kept: string[] = [];
+  const edit = createEdit(fileChanges, {
+    writeOver: async ({ filePath }, write) => {
+      kept.push(await readFile(filePath, "utf8"));
+      return write();
+    },
+  });
+  const replace = (old_string: string, new_string: string) =>
+    use(edit, { file_path: "report.md", old_string, new_string, ...about });
+  await replace("All is well.", "Fine.");
+  await replace(`${paragraph}\n\n`, "");
+  expect(await get("report.md")).toBe("# June\n\nFine.\n");
+  expect(kept).toEqual([`# June\n\n${paragraph}\n\nFine.\n`]);
 });
 
 it("leaves a script that makes a document out of the review", async () => {
@@ -269,7 +288,7 @@ it("rewrites a file with the byte-order mark and the line ends that the model do
 
 it("makes tables for the user so that Excel shows their umlauts, and leaves those of a program alone", async () => {
   const write = createWrite(fileChanges, madeDocuments);
-  const edit = createEdit(fileChanges);
+  const edit = createEdit(fileChanges, madeDocuments);
   const made = ".vantre/artifacts/marks.csv";
   for (const file_path of [made, "marks.csv"]) {
     await use(write, { file_path, content: "Name;Mark\nJäger;1\n", ...about });
@@ -295,13 +314,18 @@ it.each([
 ])("says why %j can't be replaced", async (old_string, message) => {
   await put("a.txt", "\ta\nx\nx\n");
   await expect(
-    use(createEdit(fileChanges), { file_path: "a.txt", old_string, new_string: "n", ...about }),
+    use(createEdit(fileChanges, madeDocuments), {
+      file_path: "a.txt",
+      old_string,
+      new_string: "n",
+      ...about,
+    }),
   ).rejects.toThrow(message);
   expect(writes).toEqual([]);
 });
 
 it("edits by the passage, whatever else has changed, and writes over no text that it doesn't know", async () => {
-  const edit = createEdit(fileChanges);
+  const edit = createEdit(fileChanges, madeDocuments);
   const write = createWrite(fileChanges, madeDocuments);
   const change = { file_path: "a.txt", old_string: "one", new_string: "two", ...about };
   await put("a.txt", "one");
@@ -367,7 +391,7 @@ it("names the present path of a file that the user has renamed, and makes no sec
   const write = createWrite(fileChanges, madeDocuments);
   for (const [tool, input] of [
     [read, { file_path: "former.txt" }],
-    [createEdit(fileChanges), { ...former, old_string: "one", new_string: "two" }],
+    [createEdit(fileChanges, madeDocuments), { ...former, old_string: "one", new_string: "two" }],
     [write, { ...former, content: "two" }],
   ] as const)
     await expect(use(tool, input)).rejects.toThrow("former.txt is present.txt now");

@@ -8,7 +8,7 @@ import { type Tool, type ToolContext, ToolError } from "./tool";
 /** No program opens such a file if it holds plain text. */
 const NO_TEXT = /\.(docx|docm|odt|xlsx|xlsm|ods|pptx|odp|pdf)$/i;
 
-export function createWrite(fileChanges: WriteKeeper, { writeAnew }: Pick<MadeDocuments, "writeAnew">): Tool {
+export function createWrite(fileChanges: WriteKeeper, { writeOver }: Pick<MadeDocuments, "writeOver">): Tool {
   const warned = new Set<string>();
   /** Refuses a call that may be a mistake. If the chat's model repeats the call, it's allowed. */
   const warnOnce = ({ chatId }: ToolContext, text: string) => {
@@ -62,7 +62,7 @@ export function createWrite(fileChanges: WriteKeeper, { writeAnew }: Pick<MadeDo
         for (const info of [call.consent, call.change])
           if (info?.type === "file_editing") info.action = "overwrite";
         const file = { chatId: ownerChat(context), filePath: path };
-        return { ...call, run: (isApproved) => writeAnew(file, async () => call.run(isApproved)) };
+        return { ...call, run: (isApproved) => writeOver(file, async () => call.run(isApproved)) };
       });
     },
   };
