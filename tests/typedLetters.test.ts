@@ -146,3 +146,11 @@ describe("in an open file", () => {
     expect(await text()).toBe("So");
   });
 });
+
+it("in the terminal after copying its latest command", async () => {
+  await page.getByTestId("side-panel-button-terminal").click();
+  await page.locator(".xterm-screen").click();
+  await page.getByRole("button", { name: "Copy the selection or the latest command" }).click();
+  await page.keyboard.type("so be it");
+  await expect.poll(() => page.locator(".xterm-rows").innerText()).toContain("so be it");
+});
