@@ -35,15 +35,15 @@ async function clearLeft(): Promise<void> {
 const ids = async () => (await chats.records(here())).map(({ id }) => id).sort();
 
 it("clears agents' chats that nobody can reach, and no others", async () => {
-  const [ofThere, left, inTab, shown, copied, stopped] = Array.from({ length: 6 }, () => randomUUID());
+  const [ofThere, left, found, inTab, shown, copied, stopped] = Array.from({ length: 7 }, () => randomUUID());
   for (const id of ["there", "gone"]) await add(id);
   await add(ofThere, "there");
-  for (const id of [left, inTab, shown, copied, stopped]) await add(id, "gone");
+  for (const id of [left, found, inTab, shown, copied, stopped]) await add(id, "gone");
   await chats.change(here(), shown, () => ({ isOpen: true }));
   await writeFile(join(chats.projectFolder(here()), "layout.json"), JSON.stringify({ tabs: [inTab] }));
   await add("copy");
-  // The file is read in pieces of 64 KiB, and this id lies on the border of two.
-  const history = `${"x".repeat(64 * 1024 - 3)}${copied} "call_7"`;
+  // The file is read in pieces of 64 KiB, and the first id lies on the border of two. The second comes from a search.
+  const history = `${"x".repeat(64 * 1024 - 20)}"session_id":"${copied}" "call_7" "chat_id ${found}"`;
   await writeFile(join(chats.folder(here(), "copy").path, HISTORY_FILE), history);
   await rm(chats.folder(here(), "gone").path, { recursive: true });
 

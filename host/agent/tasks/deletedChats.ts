@@ -26,6 +26,11 @@ interface Services {
 }
 
 const LONGEST_ID = 200;
+/**
+ * An agent's id in the result of the call that started the agent. Elsewhere in a chat's history, an id can also come
+ * from a search through past chats.
+ */
+const ID_IN_RESULT = new RegExp(`(?<="session_id":")${ANY_UUID.source}`, "g");
 
 /**
  * Cleans up after each deleted chat. If the program ended before it had cleaned up, the returned function does the rest
@@ -64,7 +69,7 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
 
   /**
    * Copying a chat doesn't copy its agents' chats, so the copy shows those of the original. This finds such a copy for
-   * each agent: a later chat whose history contains the agent's id.
+   * each agent: a later chat whose history has the call that started the agent.
    */
   async function findCopies(project: Project, agents: ListedChat[]): Promise<Map<string, string>> {
     const copies = new Map<string, string>();
@@ -73,7 +78,8 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
     for (const { id, sessionType, createdAt } of await chats.records(project)) {
       if (sessionType === "headless" || createdAt < oldest) continue;
       const history = join(chats.folder(project, id).path, HISTORY_FILE);
-      for (const agentId of await findIds(history, agents, callsOfStopped())) copies.set(agentId, id);
+      for (const agentId of await findIds(history, agents, ID_IN_RESULT, callsOfStopped()))
+        copies.set(agentId, id);
     }
     return copies;
   }
@@ -108,7 +114,7 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
     if (left.length === 0) return;
     const inTabs = new Set<string>();
     for (const layout of layoutsIn(chats.projectFolder(project)))
-      for (const id of await findIds(layout, left)) inTabs.add(id);
+      for (const id of await findIds(layout, left, ANY_UUID)) inTabs.add(id);
     await removeUnlessCopied(
       project,
       left.filter(({ id, isOpen, updatedAt }) => !isOpen && !inTabs.has(id) && updatedAt <= startedAt),
@@ -126,6 +132,7 @@ const isMissing = (path: string): Promise<boolean> =>
 async function findIds(
   path: string,
   agents: ListedChat[],
+  idPattern: RegExp,
   calls: [agentId: string, callId: string][] = [],
 ): Promise<Set<string>> {
   const ids = new Set(agents.map(({ id }) => id));
@@ -135,7 +142,7 @@ async function findIds(
   const search = async () => {
     for await (const piece of createReadStream(path, "latin1")) {
       const text = before + piece;
-      for (const [id] of text.matchAll(ANY_UUID)) if (ids.has(id)) found.add(id);
+      for (const [id] of text.matchAll(idPattern)) if (ids.has(id)) found.add(id);
       for (const [id, callId] of ownCalls) if (text.includes(callId)) found.add(id);
       before = text.slice(-LONGEST_ID);
     }

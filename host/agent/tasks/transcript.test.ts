@@ -18,3 +18,11 @@ it("keeps an answer in one piece that broke off and went on after new thoughts",
   const texts = transcript.segments.flatMap(({ type, content }) => (type === "raw_text" ? content : []));
   expect(texts).toEqual(["I found it.", "Yes.", "Done."]);
 });
+
+it("keeps a tool's result once", () => {
+  const transcript = new Transcript();
+  const call = { toolCallId: "1", name: "Read" };
+  transcript.take({ toolCall: call });
+  transcript.take({ toolResult: { ...call, raw: "It says 4711." } });
+  expect(JSON.stringify(transcript.segments).split("4711")).toHaveLength(2);
+});

@@ -24,7 +24,7 @@ export class Transcript {
     if (delta?.type === "reasoning") this.addReasoning(delta.text);
     if (toolCallStart) this.addTool("start", toolCallStart);
     if (toolCall) this.addTool("call", toolCall);
-    if (toolResult) this.addTool("result", { ...toolResult, result: toolResult });
+    if (toolResult) this.addTool("result", toolResult);
     for (const id of toolCallDiscard?.toolCallIds ?? []) {
       const content = this.tools.get(id);
       const at = this.segments.findIndex((segment) => segment.content === content);
