@@ -243,7 +243,7 @@ export interface ToolPayload {
   ending?: "denied" | "stopped" | "notRun";
   /** the end of what a stopped call had printed */
   printed?: string;
-  /** the result as the model read it, if that differs from `raw` and `error` */
+  /** the result as the model read it, if that differs from the text of `raw` and `error` */
   told?: string;
   /** the id of the first call in the same answer of the model */
   answerId?: string;

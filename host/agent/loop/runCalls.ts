@@ -9,6 +9,7 @@ import {
   findOutputFilePath,
   hostText,
   type PermissionInfo,
+  printedText,
   TOOL_CANCELLED_BY_USER,
   type ToolPayload,
 } from "../../../contract";
@@ -175,7 +176,7 @@ function toldOf(payload: ToolPayload, content: string | ContentBlock[]): Pick<To
             part.type === "text" ? part.text : `[This ${part.type} is sent once. ${again} to see it.]`,
           )
           .join("\n");
-  return told === (payload.error ?? payload.raw) ? {} : { told };
+  return told === (payload.error ?? printedText(payload.raw) ?? payload.raw) ? {} : { told };
 }
 
 /** Runs one call, and reports it to the window. Every failure becomes a text for the model. */

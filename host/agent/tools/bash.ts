@@ -1,5 +1,5 @@
 import { stripVTControlCharacters } from "node:util";
-import { type AllowableProgram, workingScriptOf } from "../../../contract";
+import { type AllowableProgram, printedText, workingScriptOf } from "../../../contract";
 import { startAwakeTimer } from "../../../contract/awakeTimer";
 import { withTimeLimit } from "../../async/linkedAbort";
 import type { FileChanges } from "../../fileChanges/fileChanges";
@@ -203,10 +203,8 @@ async function waitFor(
 }
 
 function answer(end: CommandEnd, output: CollectedOutput, note: string, stoppedAfter?: number): ToolResult {
-  const { stdout, stderr, outputFile, isFileCut, outputLineCount = 0 } = output;
-  const printed = stripVTControlCharacters(
-    [stdout, stderr].filter(Boolean).join(stdout.endsWith("\n") ? "" : "\n"),
-  );
+  const { outputFile, isFileCut, outputLineCount = 0 } = output;
+  const printed = stripVTControlCharacters(printedText(output) ?? "");
   const notes = [
     outputFile &&
       `[The ${isFileCut ? "beginning of the" : "whole"} output, ${outputLineCount} lines, is in ${outputFile}]`,

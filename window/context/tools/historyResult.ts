@@ -4,6 +4,7 @@ import {
   isEvictableToolResult,
   isQuestionTool,
   isSkillTool,
+  printedText,
   splitNews,
   type ToolPayload,
   truncateMiddle,
@@ -22,7 +23,7 @@ export function toldResult(payload: ToolPayload | undefined): string {
   const error = toolErrorMessage(payload);
   if (error !== undefined) return [error, payload?.printed].filter(Boolean).join("\n");
   const result = payload?.raw ?? payload?.result ?? payload?.summary ?? payload?.output;
-  return storedResultText(result) || "(no output)";
+  return (printedText(result) ?? storedResultText(result)) || "(no output)";
 }
 
 /** Replaces images with texts that say where they are. */

@@ -41,7 +41,8 @@ it.each<[string, object, string]>([
 });
 
 it.each<[string, ToolPayload, string]>([
-  ["in the words that the model read", { raw: { stdout: "a" }, told: "a" }, "a"],
+  ["in the words that the model read", { raw: { stdout: "a" }, told: "b" }, "b"],
+  ["as a command printed it", { raw: { stdout: "a\n", stderr: "b" } }, "a\nb"],
   ["as a failure", { error: "no", printed: "a" }, "no\na"],
   ["without words", { raw: "" }, "(no output)"],
   [
