@@ -130,13 +130,18 @@ const leftMixed = ({ filePath, renamed }: Snapshot): RevertResult => ({
  * Reverts all files except those that the user has finished reviewing. Some reverts happen without the user looking at
  * the files, for example when a reply is replaced by a new one. `isUnseen` is set for these, and then
  * files also stay that changed while a command of the chat was running. Files that the chat had changed before `since`
- * stay too.
+ * stay too, and those in `left`.
  */
-export async function revertAll(chat: ReviewedChat, isUnseen = false, since = 0): Promise<RevertResult[]> {
+export async function revertAll(
+  chat: ReviewedChat,
+  isUnseen = false,
+  since = 0,
+  left: ReadonlySet<Snapshot> = new Set(),
+): Promise<RevertResult[]> {
   const rows: Snapshot[] = [];
   for (const row of unrevertedRows(chat))
     if (!row.completed && row.createdAt >= since && (await isChanged(chat, row))) rows.push(row);
-  const isLeft = (row: Snapshot) => isUnseen && row.isMixed;
+  const isLeft = (row: Snapshot) => left.has(row) || (isUnseen && row.isMixed);
   const paths = rows.flatMap((row) => (isLeft(row) ? [] : row.filePath));
   return [...(await takeBack(chat, paths)), ...rows.filter(isLeft).map(leftMixed)];
 }

@@ -1,6 +1,6 @@
 import { mkdir, mkdtemp, readdir, readFile, realpath, rm, stat, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { PermissionMode, type SavedDagState } from "../../contract";
 import { needsProgram } from "../../tests/support/programs";
@@ -135,9 +135,9 @@ it("takes what a task's tests write and delete in their folder for no other chat
 });
 
 it.each([
-  { end: "takes back all that a cancelled plan leaves half done", byHand: "" },
-  { end: "takes no task apart that somebody has gone on with by hand", byHand: "by hand\n" },
-])("$end, also where two agents worked in one file", async ({ byHand }) => {
+  { around: "where two agents worked in one file", byHand: "" },
+  { around: "around what the user has written", byHand: "by hand\n" },
+])("takes back all that a cancelled plan leaves half done, also $around", async ({ byHand }) => {
   const { project, fileChanges, requests, page, skip } = await openPlan();
   const at = (name: string) => join(project, name);
   const agentWrites = (chatId: string, name: string, content: string) =>
@@ -157,15 +157,37 @@ it.each([
   const left = await Promise.all(
     ["booking.js", "index.js", "limits.js"].map((name) => readFile(at(name), "utf8").catch(() => null)),
   );
-  expect(left).toEqual(
-    byHand
-      ? ["book(room, now)\n\nend\nby hand\n", "1\n2\na\n", "limits\n"]
-      : ["book(room)\n\nend\n", "1\n2\n3\n", null],
-  );
+  expect(left).toEqual([`book(room)\n\nend\n${byHand}`, "1\n2\n3\n", null]);
 });
 
 describe("in a repository", () => {
   needsProgram("git");
+  it("deletes the tests of a skipped task, also committed ones, and names a new file that the user went on with", async () => {
+    const { project, fileChanges, inspect, requests, page, skip } = await openPlan();
+    vi.stubEnv("XDG_DATA_HOME", join(project, ".vantre"));
+    onTestFinished(() => void vi.unstubAllEnvs());
+    const testDir = join(project, "tests/dag-runs/run/a");
+    const task = { id: "a", firstChildId: "a", dependencies: [], status: "ready", testDir };
+    await requests["dag:release-plan"](page, { sessionId: "plan" });
+    await requests["dag:restore-state"](page, "plan", { tasks: [task] } as unknown as SavedDagState);
+    const git = shellIn(project);
+    git("git init -q; echo .vantre > .gitignore; echo 'works()' > page.js; save First");
+    const agentWrites = (name: string, content: string) => {
+      const filePath = join(project, name);
+      const write = () =>
+        mkdir(dirname(filePath), { recursive: true }).then(() => writeFile(filePath, content));
+      return fileChanges.writeForChat({ chatId: "a", filePath, content }, write);
+    };
+    await agentWrites("tests/dag-runs/run/a/a.test.js", "test\n");
+    git("save Tests");
+    await agentWrites("page.js", "stub()\n");
+    await agentWrites("csv.js", "stub()\n");
+    await writeFile(join(project, "csv.js"), "stub()\nmine()\n");
+    await skip("a");
+    expect(git("ls; cat page.js csv.js")).toBe("csv.js\npage.js\nworks()\nstub()\nmine()");
+    expect(await inspect("plan")).toContain(`stay in ${join(project, "csv.js")}.`);
+  });
+
   it.each(["committed", "accepted", "accepted earlier"])(
     "takes no task apart of which a file was %s, and names what stays",
     async (how) => {

@@ -5,8 +5,7 @@
  * starts the child chats and saves the plans.
  */
 
-import { rmdir } from "node:fs/promises";
-import { basename, dirname } from "node:path";
+import { basename } from "node:path";
 import { hostText, type TaskGraphRequests } from "../../contract";
 import type { Agent } from "../agent/openAgent";
 import type { ToolSource } from "../agent/tools/toolTable";
@@ -15,11 +14,11 @@ import type { OpenChats } from "../chats/openChats";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import type { AutoCommits } from "../sourceControl/autoCommit";
 import type { KnownProjects } from "../storage/knownProjects";
-import { moveToTrash } from "../system/trash/moveToTrash";
 import type { Ending } from "../windows/ending";
 import type { TellUser } from "../windows/tellUser";
 import type { Windows } from "../windows/windows";
 import { Graphs } from "./graphs";
+import { deleteTests } from "./testFolder";
 import { createTestRuns } from "./testRuns/testRuns";
 import { changedTests } from "./testRuns/watchTests";
 import { offerGraphTools } from "./tools/offerGraphTools";
@@ -134,14 +133,7 @@ export function taskGraphChannels({
         await graphs.keptTests.putBack(tests.testDir);
         return changedTests(tests);
       },
-      "tdd:delete-tests": async (_page, folder) => {
-        await moveToTrash(folder);
-        const runs = dirname(folder);
-        // Also removes the two folders above if they are empty. For a folder that isn't empty, `rmdir` fails.
-        await rmdir(runs)
-          .then(() => rmdir(dirname(runs)))
-          .catch(() => {});
-      },
+      "tdd:delete-tests": (_page, folder) => deleteTests(folder),
     },
     messages: {},
   };

@@ -1,10 +1,11 @@
 import { createHash } from "node:crypto";
 import type { Stats } from "node:fs";
-import { lstat, mkdir, readdir, readFile, readlink, realpath, rm, writeFile } from "node:fs/promises";
+import { lstat, mkdir, readdir, readFile, readlink, realpath, rm, rmdir, writeFile } from "node:fs/promises";
 import { basename, dirname, join, relative } from "node:path";
-import { hostText, type TestFiles } from "../../contract";
+import { hostText, TEST_RUNS, type TestFiles } from "../../contract";
 import { describeVersion, keepVersion } from "../disk/keepVersion";
 import { isWrittenSince } from "../disk/ownWrites";
+import { moveToTrash } from "../system/trash/moveToTrash";
 import type { TellUser } from "../windows/tellUser";
 
 /**
@@ -83,6 +84,22 @@ export async function keepFolder(folder: string, tellUser: TellUser) {
     }
     return { restored, removed };
   };
+}
+
+/** Whether the path leads into the tests of a plan. */
+export const isTest = (path: string): boolean => path.replaceAll("\\", "/").includes(`/${TEST_RUNS}`);
+
+/** Moves the tests of a plan or of one of its tasks to the trash. Removes the folders above them that are then empty. */
+export async function deleteTests(folder: string): Promise<void> {
+  await moveToTrash(folder);
+  try {
+    let above = dirname(folder);
+    for (; isTest(above); above = dirname(above)) await rmdir(above);
+    await rmdir(above);
+    await rmdir(dirname(above));
+  } catch {
+    // Something else is in this folder.
+  }
 }
 
 export async function fingerprintFolder(folder: string): Promise<TestFiles> {

@@ -1,15 +1,16 @@
-import { isTerminalDagStatus, type PlannedTask, type RevertResult, TEST_RUNS } from "../../contract";
+import { isTerminalDagStatus, type PlannedTask, type RevertResult } from "../../contract";
 import { isAcceptedInPart } from "../fileChanges/accepted";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import { listChanges } from "../fileChanges/listChanges";
 import { revertAll } from "../fileChanges/revertFile";
 import { type ReviewedChat, unrevertedRows } from "../fileChanges/reviewedChat";
 import type { Snapshot } from "../fileChanges/snapshots";
+import { deleteTests, isTest, TEST_SOURCE } from "./testFolder";
 
 /**
  * What a task's agents change in the project is unfinished until the task's tests pass, since they may replace working
  * code by stubs first. Unfinished changes aren't committed automatically, and they are taken back if the task ends.
- * But if the user has accepted, committed or changed a part of them, all are the user's from then on.
+ * But if the user has accepted or committed a part of them, all are the user's from then on.
  */
 export class UnfinishedWork {
   constructor(private readonly fileChanges: Pick<FileChanges, "decide" | "review">) {}
@@ -27,29 +28,13 @@ export class UnfinishedWork {
     return async () => (await this.rowsOf(firstChildId)).map(({ filePath }) => filePath);
   }
 
-  /**
-   * Takes back the unfinished changes of those tasks that haven't ended yet. Files stay as they are if they may also
-   * hold changes by somebody else that can't be told apart.
-   */
+  /** Takes back the unfinished changes of those tasks that haven't ended yet, and deletes their tests. */
   async takeBack(tasks: Iterable<PlannedTask>): Promise<RevertResult[]> {
     const results: RevertResult[] = [];
     for (const task of tasks) {
       const review = reviewOf(task);
-      if (!review) continue;
-      const ofTask = await this.fileChanges.decide(review, async (chat) => {
-        // This notes what others have changed since the agents' last write, so that it stays.
-        const { entries } = await listChanges(chat);
-        const changed = entries.map(({ filePath }) => filePath);
-        // What the user has written or kept may need any of the agents' changes, so all of them stay.
-        return (await hasGoneOn(chat, changed))
-          ? [...new Set([...chat.snapshots.kept, ...changed])].map((filePath) => ({
-              reverted: false,
-              filePath,
-              previousOnDiskContent: null,
-            }))
-          : revertAll(chat, true);
-      });
-      results.push(...ofTask);
+      if (review)
+        results.push(...(await this.fileChanges.decide(review, (chat) => takeBackTask(chat, task.testDir))));
     }
     return results;
   }
@@ -63,21 +48,32 @@ export class UnfinishedWork {
 const reviewOf = ({ firstChildId, status }: PlannedTask): string | undefined =>
   isTerminalDagStatus(status) ? undefined : firstChildId;
 
-/** Test runs write among the tests, so changes there say nothing about the user. */
-const isTest = (path: string): boolean => path.replaceAll("\\", "/").includes(`/${TEST_RUNS}`);
-
-/**
- * Whether the user has accepted or committed changes of the agents, or anybody but a plan's agents has changed one of these
- * files after them.
- */
-async function hasGoneOn(chat: ReviewedChat, filePaths: readonly string[]): Promise<boolean> {
-  if (![...chat.snapshots.kept].every(isTest)) return true;
-  for (const row of unrevertedRows(chat)) {
-    if (!filePaths.includes(row.filePath) || isTest(row.filePath)) continue;
-    if (row.completed || isAcceptedInPart(row) || !(await chat.isLeftByPlan(row))) return true;
-  }
-  return false;
+/** What the user has written in the same files stays. */
+async function takeBackTask(chat: ReviewedChat, testDir: string | undefined): Promise<RevertResult[]> {
+  // This notes what others have changed since the agents' last write.
+  const { entries } = await listChanges(chat);
+  // Without the agents' lines, the user's lines in a new file would make no sense. So the file stays whole.
+  const continued = new Set<Snapshot>();
+  for (const row of unrevertedRows(chat))
+    if (!row.baselineExisted && !(await chat.isLeftByPlan(row))) continued.add(row);
+  // What the user has kept may need any of the agents' changes, so all of them stay.
+  const results = isKeptInPart(chat)
+    ? [...new Set([...chat.snapshots.kept, ...entries.map(({ filePath }) => filePath)])].map((filePath) => ({
+        reverted: false,
+        filePath,
+        previousOnDiskContent: null,
+      }))
+    : await revertAll(chat, true, 0, continued);
+  // The tests could never pass any more. If they were committed, the review doesn't take them back.
+  const isOfUser = [...continued].some(({ filePath }) => isTest(filePath) && TEST_SOURCE.test(filePath));
+  if (testDir && !isOfUser) await deleteTests(testDir).catch(() => {});
+  return results;
 }
+
+/** Whether the user has accepted or committed changes of the agents. */
+const isKeptInPart = (chat: ReviewedChat): boolean =>
+  ![...chat.snapshots.kept].every(isTest) ||
+  unrevertedRows(chat).some((row) => !isTest(row.filePath) && (row.completed || isAcceptedInPart(row)));
 
 /** The files that still hold changes after `takeBack`, without the tests. */
 export const leftChanged = (results: readonly RevertResult[]): string[] =>
@@ -87,4 +83,6 @@ export const leftChanged = (results: readonly RevertResult[]): string[] =>
 
 /** Tells the model and the user of these files. */
 export const sayLeft = (left: readonly string[]): string =>
-  left.length ? ` Unfinished changes by agents stay in ${left.join(", ")}.` : "";
+  left.length
+    ? ` Unfinished changes by agents stay in ${left.join(", ")}. Working code may be missing there; the chats of the task's agents show what they have changed.`
+    : "";

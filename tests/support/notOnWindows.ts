@@ -75,6 +75,7 @@ export const notOnWindows: [file: string, reason: string, ...tests: string[]][] 
   ["host/storage/watchPaths.test.ts", WATCHES, "follows a folder"],
   ["host/system/processGuard.test.ts", BASH],
   ["host/taskGraph/channels.test.ts", BASH, "tells no result"],
+  ["host/taskGraph/channels.test.ts", LINUX, "deletes the tests"],
   ["host/taskGraph/testRuns/testRuns.test.ts", BASH, "judges", "reads the last", "stops a script"],
   ["host/taskGraph/tools/tools.test.ts", LINKS, "puts tests back"],
   ["host/taskGraph/tools/tools.test.ts", SLOW, "keeps the tests"],
