@@ -1,4 +1,4 @@
-import { sentencesOf } from "../../contract/withOthersChanges";
+import { sentencesOf } from "../../contract/textChanges";
 import { type Content, readContent, reviewTextOf } from "./readContent";
 import type { ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";

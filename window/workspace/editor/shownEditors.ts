@@ -1,6 +1,6 @@
 import { diffWordsWithSpace } from "diff";
 import type { editor, IPosition } from "monaco-editor";
-import { changesBetween, HAS_WORD } from "../../../contract/withOthersChanges";
+import { type Change, changesBetween, hasWord } from "../../../contract/textChanges";
 import { type PlaceInText, setPendingReveal, takePendingReveal } from "../../files";
 import { isUserWriting } from "../../kit";
 import { movePlace } from "./editorPlaces";
@@ -67,10 +67,8 @@ function offsetAfter(offset: number, before: string, after: string): number {
   return Math.min(offset, after.length);
 }
 
-type Changes = ReturnType<typeof changesBetween>;
-
 /** Returns where a place is after the changes to the lines of a text. */
-function placeAfter({ lineNumber, column }: IPosition, before: string[], changes: Changes): IPosition {
+function placeAfter({ lineNumber, column }: IPosition, before: string[], changes: Change[]): IPosition {
   let shift = 0;
   for (const { from, to, lines } of changes) {
     if (lineNumber <= from) break;
@@ -108,7 +106,7 @@ export function holdView(
       }
       const there = placeAfter(position, before, changes);
       // The line may have been moved, for example because a table was sorted.
-      const moved = HAS_WORD.test(line) && after[there.lineNumber - 1] !== line ? after.indexOf(line) + 1 : 0;
+      const moved = hasWord(line) && after[there.lineNumber - 1] !== line ? after.indexOf(line) + 1 : 0;
       return moved > 0 ? { lineNumber: moved, column } : there;
     };
   };

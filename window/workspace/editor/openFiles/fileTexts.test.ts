@@ -42,7 +42,23 @@ it.each([
     "a\nmine\n\nc\n",
     "a\nmine\n\nb\n\n\nc\n",
   ],
+  ["right above a line", "a\n\n\nc\n", "a\n\n\nb\n\n\nc\n", "a\n\n\nmine\nc\n", "a\n\n\nb\n\n\nmine\nc\n"],
+  [
+    "below a function to which others have added a line",
+    "f {\n  a\n}\n",
+    "f {\n  a\n  b\n}\n\ng {\n  c\n}\n",
+    "f {\n  a\n}\n\nmine {\n  d\n}\n",
+    "f {\n  a\n  b\n}\n\ng {\n  c\n}\n\nmine {\n  d\n}\n",
+  ],
+  ["only an empty line so far", "a\n", "a\n\nb\n", "a\n\n", "a\n\n\nb\n"],
   ["what others have then saved with more", "a\n", "a\nmine\nb\n", "a\nmine\n", "a\nmine\nb\n"],
+  [
+    "what others have then saved above a line that they reword",
+    "a\n\nI see a tree\n",
+    "a\n\nmine\n\nI see one tree\n",
+    "a\n\nmine\n\nI see a tree\n",
+    "a\n\nmine\n\nI see one tree\n",
+  ],
 ])("leaves the user's words where they were written: %s", (_, from, to, own, merged) => {
   const model = { getValue: () => own } as never;
   expect(mergedText(model, { from, to })).toBe(merged);

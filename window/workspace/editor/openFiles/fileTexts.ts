@@ -1,12 +1,8 @@
 import { diffArrays } from "diff";
 import type { editor, Selection } from "monaco-editor";
 import { linesOf } from "../../../../contract/diffTexts";
-import {
-  changesBetween,
-  HAS_WORD,
-  sentencesOf,
-  withOthersChanges,
-} from "../../../../contract/withOthersChanges";
+import { changesBetween, hasWord, sentencesOf } from "../../../../contract/textChanges";
+import { withOthersChanges } from "../../../../contract/withOthersChanges";
 import { getHostErrorMessage } from "../../../core";
 import { isBinaryOrMediaFile } from "../../../files";
 import { i18n } from "../../../i18n";
@@ -158,7 +154,7 @@ function undoOwnSteps(model: editor.ITextModel, merged: string, versions: Readon
   // Another window may have saved some of the user's own steps, so they don't count as a change by others.
   const change = { from: model.getValue(LF), to: merged };
   const left = new Set(sentencesOf(merged));
-  const removed = sentencesOf(change.from).filter((piece) => HAS_WORD.test(piece) && !left.has(piece));
+  const removed = sentencesOf(change.from).filter((piece) => hasWord(piece) && !left.has(piece));
   /** Whether the change removes something that isn't in the text `before` yet. */
   const isTouched = (before: string) => {
     const known = new Set(sentencesOf(before));
