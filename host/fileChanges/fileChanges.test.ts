@@ -509,6 +509,18 @@ it("takes back the last reply's changes to a text of the chat, and leaves the us
   );
 });
 
+it("reverts no paragraph to which the user has added a sentence, also if that stands elsewhere too", async () => {
+  const text = (added: string, last: string) =>
+    `French is full. Ask us.\n${added}\nGerman is new. Come soon. ${last}\n`;
+  await writeFile(at("a.md"), text("", "It is easy."));
+  await chatWrites("a.md", text("\nItalian is new. It is near.\n", "It is hard."));
+  const mixed = "\nItalian is new. Ask us. It is near.\n";
+  await writeFile(at("a.md"), text(mixed, "It is hard."));
+  await list();
+  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([{ reverted: true, isMixed: true }]);
+  expect(await readFile(at("a.md"), "utf8")).toBe(text(mixed, "It is easy."));
+});
+
 it.each([
   ["has added", "A\nmine\nB\nc\nD\n"],
   ["has changed", "A\nB, and mine\nc\nD\n"],

@@ -1,24 +1,38 @@
-import { sentencesOf } from "../../contract/textChanges";
+import { hasWord, sentencesOf } from "../../contract/textChanges";
 import { type Content, readContent, reviewTextOf } from "./readContent";
 import type { ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
 /**
- * Splits a text into lines, and a paragraph into sentences. Indentation doesn't count, since many editors change it when
- * they save a file.
+ * Returns how often each line of a text stands in it, or each sentence of a paragraph. Indentation doesn't count, since many
+ * editors change it when they save a file.
  */
-const linesIn = (text = ""): string[] => sentencesOf(text).map((line) => line.trim());
+function countLines(text = ""): Map<string, number> {
+  const counts = new Map<string, number>();
+  for (const line of sentencesOf(text).filter(hasWord))
+    counts.set(line.trim(), (counts.get(line.trim()) ?? 0) + 1);
+  return counts;
+}
 
-/** Notes the lines of the file that the chat hasn't written. Call this when somebody else has changed the file. */
+/**
+ * Notes the lines of the file that the chat hasn't written. Call this when somebody else has changed the file. A line that
+ * was there before the chat's changes too is noted several times, so that a revert leaves each of them.
+ */
 export async function noteOthersLines(
   { snapshots }: ReviewedChat,
   row: Snapshot,
   current: Content | null,
 ): Promise<void> {
-  const before = await readContent(snapshots.pathOf(row.snapshotId, "ownWritten"));
-  const known = new Set(linesIn(before?.text));
-  const added = linesIn(current?.text).filter((line) => !known.has(line));
-  row.othersLines = [...new Set([...(row.othersLines ?? []), ...added])];
+  const read = async (part: "ownWritten" | "ownBaseline") =>
+    countLines((await readContent(snapshots.pathOf(row.snapshotId, part)))?.text);
+  const written = await read("ownWritten");
+  const before = row.own?.baselineExisted ? await read("ownBaseline") : new Map<string, number>();
+  const lines = countLines(row.othersLines?.join("\n"));
+  for (const [line, count] of countLines(current?.text)) {
+    const added = count - (written.get(line) ?? 0);
+    if (added > 0) lines.set(line, added + (before.get(line) ?? 0));
+  }
+  row.othersLines = [...lines].flatMap(([line, count]) => Array<string>(count).fill(line));
 }
 
 /**
@@ -31,9 +45,11 @@ function findLostLines(
   next: string | Buffer | null,
 ): string[] {
   if (!othersLines) return [];
-  const present = new Set(linesIn(current?.text));
-  const left = new Set(linesIn(reviewTextOf(Buffer.from(next ?? "")).text));
-  return othersLines.flatMap(linesIn).filter((line) => present.has(line) && !left.has(line));
+  const present = countLines(current?.text);
+  const left = countLines(reviewTextOf(Buffer.from(next ?? "")).text);
+  return [...countLines(othersLines.join("\n"))].flatMap(([line, count]) =>
+    Math.min(count, present.get(line) ?? 0) > (left.get(line) ?? 0) ? line : [],
+  );
 }
 
 export const losesOthersLines = (...revert: Parameters<typeof findLostLines>): boolean =>

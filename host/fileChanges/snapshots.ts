@@ -54,7 +54,10 @@ export interface Snapshot {
   isMixed?: boolean;
   /** the user may have saved the file while a command ran, so a revert keeps this version beside it, unless it's text */
   mayBeUsers?: boolean;
-  /** lines that somebody else has written, set if they're among those of the chat; no revert removes them */
+  /**
+   * Lines that somebody else has written, set if they're among those of the chat. No revert removes them. If one stands in
+   * the file several times, it's noted as often.
+   */
   othersLines?: string[];
   /**
    * The chat has written such lines anew, for example as a list. So if a revert deletes the file, it goes to the trash.
