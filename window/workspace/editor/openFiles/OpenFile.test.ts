@@ -81,6 +81,11 @@ test("the studio saves when the user pauses, but not behind a dialog, and doesn'
   file.noteDeletion();
   await typeAndPause("newer");
   expect(write).toHaveBeenCalledTimes(1);
+  // Some programs save by deleting a file and making it again.
+  host.answer("read-file-content", () => "new");
+  void file.followDisk();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(write).toHaveBeenCalledTimes(2);
   vi.useRealTimers();
   useGlobalStore.setState({ workspaceMode: "code" });
 });

@@ -372,6 +372,8 @@ export class OpenFile {
     const edits = text === disk ? "none" : "unsaved";
     const isAnswered = edits === "none" || before === "overtaken" || notice?.kind === "deleted";
     this.setEdits(edits, isAnswered ? this.noticeAfterLoad(false, notice?.kind === "notText") : notice);
+    // The user may have paused while the text couldn't be saved.
+    if (isAnswered) this.saveAfterPause();
   }
 
   private setEdits(edits: OpenFileState["edits"], notice: FileNotice | null): void {
