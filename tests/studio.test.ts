@@ -570,6 +570,16 @@ it("takes a text for the user's only when it was saved here, as it stands", asyn
   expect(await request("studio:read-instructions", project)).toMatchObject({ isOwn: false });
 });
 
+it("keeps the instructions from before a slip", async () => {
+  const project = join(root, "Slip");
+  await mkdir(project);
+  const rules = "Always mention the roses. ".repeat(10);
+  for (const text of [rules, "j"]) await testbed.client.request("studio:write-instructions", project, text);
+  const versions = join(project, ".vantre/Earlier versions");
+  const [version] = await readdir(versions);
+  expect(await readFile(join(versions, version), "utf8")).toBe(rules);
+});
+
 it("keeps what two windows write in a project's instructions, also where both change the same line", async () => {
   const project = join(root, "Shared");
   await mkdir(project, { recursive: true });

@@ -110,7 +110,8 @@ export function filesChannels({
       if (project && isInside(path, project)) await assertFolder(project);
       const place = fullPath(path);
       const isInStudio = settings.preferences().workspaceMode === "studio";
-      if (isInStudio && before && content !== null) await keepLostText(place, before, content);
+      if (isInStudio && typeof before === "string" && content !== null)
+        await keepLostText(place, before, content);
       const write = () => writeText(path, content, before);
       await fileChanges.writeForUser(place, write, editedFrom);
       return true;

@@ -23,6 +23,8 @@ function isLost(text: string, content: string): boolean {
   return samples.filter((part) => content.includes(part)).length < SAMPLES / 2;
 }
 
+export type KeepLostText = ReturnType<typeof createLostTexts>;
+
 interface Version {
   text: string;
   savedAt: number;
@@ -38,6 +40,7 @@ export function createLostTexts(tellUser: TellUser) {
   const begun = new Map<string, Version & { usedAt: number }>();
 
   return async function keepLostText(path: string, before: string, content: string): Promise<void> {
+    if (!before) return;
     const now = Date.now();
     for (const [known, { usedAt }] of begun) if (now - usedAt > REST_MS) begun.delete(known);
     const last: Version = { text: before, savedAt: (await stat(path)).mtimeMs };

@@ -9,12 +9,14 @@ import { agentsOf } from "../chats/agentsOf";
 import type { OpenChats } from "../chats/openChats";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import type { FolderPicker } from "../files/folderPicker/folderPicker";
+import { createLostTexts } from "../files/keepLostText";
 import type { ProjectFolders } from "../files/project/projectFolders";
 import type { Routines } from "../routines/openRoutines";
 import type { KnownProjects, Project } from "../storage/knownProjects";
 import { moveToTrash } from "../system/trash/moveToTrash";
 import type { Threads } from "../threads/threads";
 import type { OpenTurns } from "../turns/openTurns";
+import type { TellUser } from "../windows/tellUser";
 import type { Windows } from "../windows/windows";
 import { copyWorks, OpenElsewhere } from "./chatWorks";
 import { documentPrograms } from "./documentPrograms";
@@ -34,6 +36,7 @@ interface Services {
   fileChanges: Pick<FileChanges, "replacePaths">;
   threads: Threads;
   windows: Windows;
+  tellUser: TellUser;
 }
 
 const OK = { ok: true } as const;
@@ -52,7 +55,9 @@ export function studioChannels({
   fileChanges,
   threads,
   windows,
+  tellUser,
 }: Services) {
+  const keepLostText = createLostTexts(tellUser);
   const isAtWork = (chatId: string) =>
     turns.running(chatId) !== null || !agent.tasks.list(chatId).every(isOver);
 
@@ -136,7 +141,10 @@ export function studioChannels({
         addDocument(project.folder, name, content).then(() => OK, failure),
       "studio:read-instructions": (_caller, project) => readInstructions(project.folder, chats.seal(project)),
       "studio:write-instructions": (_caller, project, text, before) =>
-        writeInstructions(project.folder, text, chats.seal(project), before).then(() => OK, failure),
+        writeInstructions(project.folder, text, chats.seal(project), keepLostText, before).then(
+          () => OK,
+          failure,
+        ),
     }),
   } satisfies Partial<RequestHandlers>;
   return { requests, messages: ignore([]) };

@@ -7,6 +7,7 @@ import { makeFolder } from "../chats/makeFolder";
 import { staysInside } from "../disk/followLinks";
 import { readText } from "../disk/readFile";
 import { withFreeName } from "../disk/withFreeName";
+import type { KeepLostText } from "../files/keepLostText";
 import { replaceFile } from "../storage/replaceFile";
 import type { Seal } from "../storage/seals";
 
@@ -43,6 +44,7 @@ export async function writeInstructions(
   project: string,
   text: string,
   seal: Seal,
+  keepLostText: KeepLostText,
   before?: string,
 ): Promise<void> {
   // Throws if the present text can't be read. The user then saw an empty field, and would replace a text without having
@@ -54,6 +56,7 @@ export async function writeInstructions(
   const whole = isOvertaken ? joinTexts(text, before, present.text) : text;
   const folder = join(project, ".vantre");
   await makeFolder(folder);
+  await keepLostText(join(folder, INSTRUCTIONS), present.text, whole);
   await replaceFile(join(folder, INSTRUCTIONS), whole);
   await replaceFile(join(folder, SEAL), seal.make(INSTRUCTIONS, whole));
 }
