@@ -158,6 +158,11 @@ const STEPS = {
       call: "Bash",
       input: { command: "mkdir docs && mv a.txt b.txt docs", description: "Tidy" },
     }),
+  "leave a note": () =>
+    send("Move", {
+      call: "Bash",
+      input: { command: "git mv a.txt c.txt && echo see c.txt > a.txt", description: "Move" },
+    }),
   question: () => send("Question"),
   "again, keeping": () => again("Keep the changes"),
   "again, taking back": () => again("Take them back"),
@@ -230,6 +235,12 @@ const CASES: [step: keyof typeof STEPS, files: string, words: string][][] = [
     ["tidy", "- | -", "Review Revert All Accept All"],
     ["revert 2 files", "one 2 three 4 five 6 seven | new", "Review Changes reverted Undo"],
     ["put back", "- | -", "Review Revert All Accept All"],
+  ],
+  [
+    ["accept", "one 2 three 4 five 6 seven | new", "Review Accepted Undo"],
+    ["leave a note", "see c.txt | new", "Review +1 -0 Revert All Accept All"],
+    ["revert 2 files", "one 2 three 4 five 6 seven | new", "Review Changes reverted Undo"],
+    ["put back", "see c.txt | new", "Review +1 -0 Revert All Accept All"],
   ],
   [
     ["again, taking back", "one 2 three 4 five six 7 | -", "Review +3 -3 Revert All Accept All"],

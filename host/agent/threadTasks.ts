@@ -15,6 +15,11 @@ export const agentTasks = tasks({
     limitMs: GIT_LIMIT_MS,
     apart: "quick",
   },
+  readNumbers: {
+    load: async () => (await import("../system/git/readWorkTree")).readNumbers,
+    limitMs: GIT_LIMIT_MS,
+    apart: "quick",
+  },
   readCheckedOut: {
     load: async () => (await import("../system/git/readWorkTree")).readCheckedOut,
     limitMs: GIT_LIMIT_MS,

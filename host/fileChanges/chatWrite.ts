@@ -145,6 +145,8 @@ export function joinMoves(writes: readonly CommandWrite[], moves: readonly Renam
   const files = new Map(writes.map((write) => [write.filePath, write]));
   const joined: CommandWrite[] = [];
   for (const write of writes) {
+    // What the command has made is already known by its present path.
+    if (write.before === null) continue;
     let { filePath, renamed } = write;
     for (const move of moves) {
       if (!isInside(filePath, move.from)) continue;
@@ -161,6 +163,16 @@ export function joinMoves(writes: readonly CommandWrite[], moves: readonly Renam
   }
   for (const write of joined) files.set(write.filePath, write);
   return [...files.values()];
+}
+
+/**
+ * The chat may have renamed a folder before, and now a file in it. If the folder's rename is still under review, this
+ * returns both as one.
+ */
+function withFolder(rows: readonly Snapshot[], rename: Rename): Rename | undefined {
+  const isOfFolder = ({ renamed }: Snapshot) =>
+    renamed && renamed.to !== rename.from && isInside(rename.from, renamed.to);
+  return joinRenames(rows.find(isOfFolder)?.renamed, rename, rename.from);
 }
 
 /** Puts such files under review, as if one of the agent's tools had written them. */
@@ -186,10 +198,16 @@ export async function noteCommandWrites(chat: ReviewedChat, writes: readonly Com
     heads.set(folder, head);
     const row = await createRow(filePath, before !== null, present?.mode ?? mode, head);
     if (before) await snapshots.replace(row.snapshotId, "baseline", before);
-    const madeFolder = before
-      ? undefined
-      : await findMadeFolder([...rows.values()], filePath, chat.commandsBegan || undefined);
-    const own: Snapshot = { ...row, renamed, madeFolder, mayBeUsers };
+    const madeFolder =
+      before && !renamed
+        ? undefined
+        : await findMadeFolder([...rows.values()], filePath, chat.commandsBegan || undefined);
+    const own: Snapshot = {
+      ...row,
+      renamed: renamed && withFolder([...rows.values()], renamed),
+      madeFolder,
+      mayBeUsers,
+    };
     snapshots.rows.push(own);
     await noteChatWrite(chat, { row: own, replaced: known });
   };
@@ -198,27 +216,33 @@ export async function noteCommandWrites(chat: ReviewedChat, writes: readonly Com
   chat.changed();
 }
 
-/** Returns the file at `path`, or any file in the folder at `path`. */
-async function findFile(path: string): Promise<string | undefined> {
+/** Returns the file at `path`, or a file in the folder at `path`. Leaves out those in `known`. */
+async function findFile(path: string, known: ReadonlySet<string>): Promise<string | undefined> {
   const stats = await lstat(path);
-  if (stats.isFile() && stats.size <= LARGEST_SHOWN_BYTES) return path;
+  if (stats.isFile() && stats.size <= LARGEST_SHOWN_BYTES && !known.has(path)) return path;
   for (const name of stats.isDirectory() ? await readdir(path) : []) {
-    const found = await findFile(join(path, name));
+    const found = await findFile(join(path, name), known);
     if (found) return found;
   }
 }
 
 /**
- * Call this when a command of the chat has renamed a file or folder of which nothing is under review yet. The file then is,
- * or one of those in the folder.
+ * Call this when a command of the chat has renamed a file or folder. If no file under review shows this yet, the file comes
+ * under review, or one of those in the folder.
  */
 export async function noteMove(chat: ReviewedChat, rename: Rename): Promise<void> {
   const { snapshots } = chat;
-  const renamed = joinRenames(undefined, rename, rename.to);
-  const filePath = renamed && (await findFile(renamed.to));
-  if (!filePath || unrevertedRows(chat).some((row) => isInside(row.filePath, renamed.to))) return;
+  const rows = unrevertedRows(chat);
+  const renamed = withFolder(rows, rename);
+  if (!renamed || renamed.from === renamed.to || rows.some((row) => row.renamed?.to === renamed.to)) return;
+  const filePath = await findFile(renamed.to, new Set(rows.map((row) => row.filePath)));
+  if (!filePath) return;
   const { mode } = await stat(filePath);
-  const row: Snapshot = { ...(await createRow(filePath, true, mode & 0o7777)), renamed };
+  const row: Snapshot = {
+    ...(await createRow(filePath, true, mode & 0o7777)),
+    renamed,
+    madeFolder: await findMadeFolder(rows, filePath, chat.commandsBegan || undefined),
+  };
   await snapshots.keep(row.snapshotId, "baseline", filePath);
   await noteOwnWrite(chat, row);
   snapshots.rows.push(row);

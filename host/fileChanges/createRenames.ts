@@ -16,8 +16,8 @@ export const movedPath = (path: string, { from, to }: Rename): string =>
   isInside(path, from) ? to + path.slice(from.length) : path;
 
 /**
- * A command of the chat has renamed the file at `path` or its folder, and perhaps not for the first time. Returns what the
- * user reviews of this: both renames together, or undefined if they cancel out.
+ * The file at `path` or its folder was renamed, and perhaps not for the first time. Returns what the user reviews of this:
+ * both renames together. If they cancel out, both names are the same.
  */
 export function joinRenames(earlier: Rename | undefined, next: Rename, path: string): Rename | undefined {
   let joined = next;
@@ -26,13 +26,36 @@ export function joinRenames(earlier: Rename | undefined, next: Rename, path: str
     joined = {
       from: isSame ? earlier.from : movedPath(path, backwards(earlier)),
       to: isSame ? next.to : movedPath(path, next),
-      at: isSame ? earlier.at : undefined,
+      at: earlier.at,
     };
   }
   // Documents that an agent has brought out of its hidden folder stay where the user finds them.
   const isBroughtOut = joined.from.includes(MADE_HERE) && !joined.to.includes(MADE_HERE);
-  return joined.from === joined.to || isBroughtOut ? undefined : joined;
+  return isBroughtOut ? undefined : joined;
 }
+
+/**
+ * A command can rename a folder and then a file in it. This returns such renames with the names from before the first and
+ * after the last of them, the innermost first.
+ */
+export const wholeRenames = (renames: readonly Rename[]): Rename[] =>
+  renames
+    .map((rename, place) => ({
+      ...rename,
+      from: renames
+        .slice(0, place)
+        .reduceRight((path, earlier) => movedPath(path, backwards(earlier)), rename.from),
+      to: renames.slice(place + 1).reduce(movedPath, rename.to),
+    }))
+    .sort((a, b) => b.to.length - a.to.length);
+
+/**
+ * When a revert gives something its old name back, nothing else has this name any more. But the review still knows the
+ * files that the chat had made there and that the revert has deleted. They get the new name in exchange. So if the revert
+ * is undone, the same exchange brings each file to where it was.
+ */
+export const exchangeOf = (path: string, rename: Rename): Rename =>
+  isInside(path, rename.to) ? backwards(rename) : rename;
 
 /**
  * If a file was renamed together with its folder, returns the rename of the folder. The other files in it were then

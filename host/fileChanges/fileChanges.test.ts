@@ -1058,12 +1058,14 @@ it("gives files and folders that a command has renamed their old names, whether 
     await fcs["fcs:undoReverts"](CALLER, { chatId: id, snapshotIds });
     expect(await textFiles()).toEqual(present);
     expect((await list()).map(({ moved }) => moved?.to)).toEqual([
-      ...["new-a.txt", "new-b.txt", "new/c.txt", "new/inner/d.txt"].map(at),
+      ...["new-a.txt", "new-b.txt", "new/c.txt"].map(at),
+      undefined,
     ]);
   }
 
   await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at("new/c.txt") });
   expect(await textFiles()).toEqual(present);
+  expect((await list()).at(-1)).toMatchObject(move("lib", "new"));
   await fcs["fcs:setCompleted"](CALLER, { chatId, filePath: at("new-a.txt"), completed: true });
   await fcs["fcs:clearCompleted"](CALLER, { chatId });
   await fcs["fcs:revertAll"](CALLER, { chatId });
@@ -1124,14 +1126,52 @@ it("tells when a moved file can't get its old name back, since the chat has made
     { filePath: at("a.txt"), baselineExisted: false, currentContent: "new\n" },
     { moved: { from: at("a.txt"), to: at("b.txt") }, currentContent: "old\n" },
   ]);
-  const { deletedRow } = await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at("b.txt") });
-  expect(await textFiles()).toEqual(["a.txt", "b.txt"]);
-  expect(told).toEqual([hostText("nameTaken", { path: at("b.txt"), former: at("a.txt") })]);
-
-  await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds: [String(deletedRow?.snapshotId)] });
+  await chatWrites("b.txt", "changed\n");
+  const seen = await list();
+  for (const id of [chatId, lastReplyOf(chatId)]) {
+    await fcs["fcs:revertFile"](CALLER, { chatId: id, filePath: at("b.txt") });
+    expect(told.splice(0)).toEqual([hostText("nameTaken", { path: at("b.txt"), former: at("a.txt") })]);
+    expect(await list()).toEqual(seen);
+    expect(await fcs["fcs:reverts"](CALLER, { chatId: id })).toEqual([]);
+    expect(await changes.takeNews(chatId)).toEqual([]);
+    expect(await fcs["fcs:stats"](CALLER, { chatId: lastReplyOf(chatId) })).toMatchObject({
+      pendingVisible: 2,
+    });
+  }
   await fcs["fcs:revertAll"](CALLER, { chatId });
   expect(await textFiles()).toEqual(["a.txt"]);
   expect(await readFile(at("a.txt"), "utf8")).toBe("old\n");
+});
+
+const BOTH = "mkdir lib; echo 1 > lib/a.txt; echo 2 > lib/b.txt";
+it.each([
+  { before: "echo 1 > a.txt", commands: ["mv a.txt b.txt; echo see b.txt > a.txt"] },
+  { before: BOTH, commands: ["mv lib new; mkdir lib; echo see new > lib/a.txt; echo 3 > lib/c.txt"] },
+  { before: BOTH, commands: ["mv lib new; mv new/a.txt new/c.txt; echo 3 > new/a.txt"] },
+  { before: BOTH, commands: ["mv lib/b.txt c.txt", "mv lib/a.txt lib/b.txt"] },
+  { before: BOTH, commands: ["mkdir -p new/inner; mv lib/a.txt new/inner; echo 3 > new/c.txt"] },
+  // Only the file itself tells that this renames it and doesn't make another.
+  { before: "printf '\\0\\1' > a.docx", commands: ["to=b.docx; mv a.docx $to; echo more >> $to"] },
+])("reverts all of $commands, and puts it back exactly", async ({ before, commands }) => {
+  const project = at("project");
+  await mkdir(project);
+  const run = shellIn(project);
+  const readAll = () => run("find . -path ./.vantre -prune -o -print -type f -exec cat {} + | sort");
+  run(before);
+  const old = readAll();
+  // A file that is as young as the command could be its own.
+  await pause(50);
+  for (const command of commands) await runForChat(changes, project, chatId, command);
+  const present = readAll();
+  const seen = await list();
+  for (const id of [lastReplyOf(chatId), chatId]) {
+    await fcs["fcs:revertAll"](CALLER, { chatId: id });
+    expect([readAll(), await list()]).toEqual([old, []]);
+    const snapshotIds = (await fcs["fcs:reverts"](CALLER, { chatId: id })).map((one) => one.snapshotId);
+    await fcs["fcs:undoReverts"](CALLER, { chatId: id, snapshotIds });
+    expect([readAll(), await list()]).toEqual([present, seen]);
+    expect(await changes.takeNews(chatId)).toEqual([]);
+  }
 });
 
 it("gives a folder its old name also if a command has then renamed one of its files", async () => {

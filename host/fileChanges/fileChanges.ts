@@ -33,7 +33,7 @@ import {
   noteCommandWrites,
   noteMove,
 } from "./chatWrite";
-import type { Rename } from "./createRenames";
+import { type Rename, wholeRenames } from "./createRenames";
 import { decideInBoth } from "./decideInBoth";
 import { beginAnew } from "./earlierReverts";
 import { followRenames } from "./followRenames";
@@ -51,6 +51,7 @@ import { placeOf } from "./placeOf";
 import { readContent } from "./readContent";
 import { hashOf, type ReviewedChat, readHashes, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
+import { undoReverts } from "./undoReverts";
 import { chatOfReply } from "./whichReview";
 
 export interface FileChanges {
@@ -104,12 +105,13 @@ export interface FileChanges {
   /**
    * Like `review`, but for `work` that writes files because the user has accepted or reverted changes. If a chat's
    * command is running at the same time, these writes don't count as the command's work. With `isUntold`, the model
-   * isn't told what the user has decided.
+   * isn't told what the user has decided. If `work` undoes reverts, `undone` are the ids of their snapshots.
    */
   decide<Result>(
     chatId: string,
     work: (chat: ReviewedChat) => Promise<Result>,
     isUntold?: boolean,
+    undone?: readonly string[],
   ): Promise<Result>;
   /** Empties the review of the last reply. Call it when the user has sent a message. */
   beginReply(chatId: string): void;
@@ -221,23 +223,30 @@ export function createFileChanges({ windows, threads, ...options }: Options): Fi
       if (news.length) await chat.snapshots.noteTold(telling);
       return news;
     },
-    decide: async (name, work, isUntold = false) => {
+    decide: async (name, work, isUntold = false, undone = []) => {
       const id = await which.of(name);
-      const rows = await review(id, async ({ snapshots }) => [...snapshots.rows]);
+      const { rows } = await review(id, async ({ snapshots }) => snapshots);
+      const putBack = rows.filter(({ snapshotId }) => undone.includes(snapshotId));
+      // A revert first writes the files and then renames them, so its undo begins with the names.
+      const { renamed } = await renames.byReview(id, putBack, true);
       const files = new Set(rows.map(({ filePath }) => filePath));
-      const reverted = new Set(rows.filter((row) => row.reverted));
+      const reverted = new Set(rows.filter((row) => row.reverted && !putBack.includes(row)));
       const unstage = await noteStaged(files).catch(() => undefined);
       const chatId = chatOfReply(id) ?? id;
       const writeAndRename = async () => {
         const result = await decideInBoth(reviews, id, files, work, isUntold);
-        const renamed = await renames.byReview(id, reverted);
+        const newlyReverted = rows.filter((row) => row.reverted && !reverted.has(row));
+        const back = await renames.byReview(id, newlyReverted);
+        renamed.push(...back.renamed);
+        const refused = back.refused.map(({ snapshotId }) => snapshotId);
+        if (refused.length)
+          await decideInBoth(reviews, id, files, (chat) => undoReverts(chat, refused), isUntold);
         if (renamed.length && !isUntold)
           await reviews.reviewWithoutCommits(chatId, async ({ snapshots }) => {
             renamed.forEach(snapshots.noteRename);
             await snapshots.save();
           });
-        const isUndo = [...reverted].some((row) => !row.reverted);
-        if (!isUndo) await unstage?.().catch(() => {});
+        if (!putBack.length) await unstage?.().catch(() => {});
         return result;
       };
       return besideCommands(files, writeAndRename, [id, chatId]);
@@ -286,7 +295,7 @@ export function createFileChanges({ windows, threads, ...options }: Options): Fi
       const files = joinMoves(placed, renamed);
       await reviewEach(chatId, async (chat) => {
         if (files.length) await noteCommandWrites(chat, files);
-        for (const rename of renamed) await noteMove(chat, rename);
+        for (const rename of wholeRenames(renamed)) await noteMove(chat, rename);
         if (source !== "unknown") await noteOthersWorkAfterCommand(chat, source === "git");
       });
       for (const follower of followers)

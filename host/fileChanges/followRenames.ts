@@ -11,10 +11,11 @@ import { moveVersions } from "../disk/keepVersion";
 import type { Threads } from "../threads/threads";
 import type { Windows } from "../windows/windows";
 import { readBaseline } from "./accepted";
-import type { CommandWrite } from "./chatWrite";
+import { type CommandWrite, noteMove } from "./chatWrite";
 import {
   backwards,
   createRenames,
+  exchangeOf,
   joinRenames,
   movedPath,
   type Rename,
@@ -22,12 +23,12 @@ import {
 } from "./createRenames";
 import { findRenames } from "./findRenames";
 import { isChanged } from "./isChanged";
+import { findMadeFolder, removeMadeFolders } from "./madeFolders";
 import type { Reviews } from "./openReviews";
 import { nameOf } from "./placeOf";
 import { readHash } from "./readContent";
 import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
-import { chatOfReply } from "./whichReview";
 
 /** Makes reviews, commits, earlier versions and the windows' tabs follow files and folders that are renamed. */
 export interface FollowedRenames extends Pick<ReturnType<typeof createRenames>, "presentPath" | "pathsOf"> {
@@ -44,36 +45,62 @@ export interface FollowedRenames extends Pick<ReturnType<typeof createRenames>, 
    */
   byCommand(chatId: string, moved: readonly Rename[], writes: readonly CommandWrite[]): Promise<Rename[]>;
   /**
-   * Call this after the user has reverted files or undone that. `before` are the snapshots that were reverted earlier.
-   * If a command of the chat has renamed a file, a revert gives it its old name, and the undo the new one. If the user
-   * reverts a changed file in a renamed folder, the folder gets its old name once none of the chat's changes are left in
-   * it. A folder in which the user has worked since keeps its name. Returns what was renamed.
+   * If a command of the chat has renamed a file, a revert gives it its old name, and the undo the new one. Call this after
+   * the user has reverted these files, or with `isUndo` before that is undone. If the user reverts a changed file in a
+   * renamed folder, the folder gets its old name once none of the chat's changes are left in it. A folder in which the
+   * user has worked since keeps its name.
    */
-  byReview(id: string, before: ReadonlySet<Snapshot>): Promise<Rename[]>;
+  byReview(id: string, files: readonly Snapshot[], isUndo?: boolean): Promise<ReviewRenames>;
 }
 
-/** Who has renamed something: the chat, the user when they reverted changes of the chat, or anybody else. */
-type RenamedBy = "chat" | "revert" | "others";
+interface ReviewRenames {
+  renamed: Rename[];
+  /** files that keep their name, so that their revert must be undone */
+  refused: Snapshot[];
+}
+
+/** Who has renamed something: the chat, the user when they reverted changes of the chat or undid that, or anybody else. */
+type RenamedBy = "chat" | "review" | "others";
+
+/** Returns what the review knows of a file's renames, now that there is one more. */
+function addToRow(row: Snapshot, rename: Rename, by: RenamedBy): Rename | undefined {
+  const { reverted, renamed, filePath, baselineExisted } = row;
+  if (by === "others") return undefined;
+  // The undo needs to know how the chat had renamed the file.
+  if (reverted) return renamed;
+  // The chat may have made the file, or changed it only after it had renamed the folder. The review then knows no old name.
+  const hasOldName = by === "chat" ? baselineExisted : renamed !== undefined;
+  return hasOldName ? joinRenames(renamed, rename, filePath) : undefined;
+}
 
 /** Puts the new paths into a review. */
-async function moveRows({ snapshots, changed }: ReviewedChat, rename: Rename, by: RenamedBy): Promise<void> {
-  const moved = (path: string) => movedPath(path, rename);
+async function moveRows(chat: ReviewedChat, rename: Rename, by: RenamedBy): Promise<void> {
+  const { snapshots, changed } = chat;
+  const renameOf = (path: string) => (by === "review" ? exchangeOf(path, rename) : rename);
+  const moved = (path: string) => movedPath(path, renameOf(path));
   // A review can't hold two files with the same path. The chat may have deleted a file that had the new name.
-  const taken = new Set(snapshots.rows.map(({ filePath }) => filePath));
+  const taken = new Set(by === "review" ? [] : unrevertedRows(chat).map(({ filePath }) => filePath));
   const rows = snapshots.rows.filter(
-    ({ filePath }) => isInside(filePath, rename.from) && !taken.has(moved(filePath)),
+    ({ filePath, reverted }) => moved(filePath) !== filePath && (reverted || !taken.has(moved(filePath))),
   );
   if (!rows.length) return;
+  /** Folders that the chat had renamed. Now it has renamed something in them, and the review must still show both. */
+  const folders = new Map(
+    rows.flatMap(({ renamed, reverted }): [string, Rename][] => {
+      const isOfFolder = renamed && renamed.to !== rename.from && isInside(rename.from, renamed.to);
+      return by === "chat" && isOfFolder && !reverted ? [[renamed.to, renamed]] : [];
+    }),
+  );
   for (const row of rows) {
-    // The chat may have written the file only after it had renamed the folder. It then had no other name before.
-    const isOfChat = by === "chat" || (by === "revert" && row.renamed);
     if (by === "chat") row.changedAt = Date.now();
-    if (!isOfChat) row.renamed = undefined;
-    else if (!row.reverted) row.renamed = joinRenames(row.renamed, rename, row.filePath);
+    row.renamed = addToRow(row, renameOf(row.filePath), by);
     row.filePath = moved(row.filePath);
     row.madeFolder &&= moved(row.madeFolder);
+    if (by === "chat")
+      row.madeFolder ??= await findMadeFolder(rows, row.filePath, chat.commandsBegan || undefined);
   }
   snapshots.moveNews(moved);
+  for (const folder of folders.values()) await noteMove(chat, folder);
   await snapshots.save();
   changed();
 }
@@ -90,39 +117,77 @@ async function findLater(
   return others.find((_, index) => (stats[index]?.ctimeMs ?? 0) > time);
 }
 
-/** Gives files and folders their old names, or the new ones again. Returns what was renamed. */
-async function renameReverted(chat: ReviewedChat, before: ReadonlySet<Snapshot>): Promise<Rename[]> {
+/** Gives files and folders their old names, or with `isUndo` the new ones again. */
+async function renameReverted(
+  chat: ReviewedChat,
+  files: readonly Snapshot[],
+  isUndo: boolean,
+): Promise<ReviewRenames> {
   const renamed: Rename[] = [];
-  const lengthOf = (row: Snapshot) => row.renamed?.from.length ?? 0;
+  const refused: Snapshot[] = [];
   const notices = new Set<string>();
-  // Folders come before the files in them. If a file came first, its folder would be made again, and the renamed
-  // folder couldn't get that name any more.
-  for (const row of chat.snapshots.rows.toSorted((a, b) => lengthOf(a) - lengthOf(b))) {
-    const isReverted = row.reverted !== undefined;
-    if (!row.renamed || before.has(row) === isReverted) continue;
-    const { from, to } = isReverted ? backwards(row.renamed) : row.renamed;
+
+  /** Call this if the file or its folder keeps its name. The review then goes on showing the rename. */
+  async function refuse(
+    row: Snapshot,
+    rename: Rename,
+    isOnlyRenamed: boolean,
+    notice: string,
+  ): Promise<void> {
+    notices.add(notice);
+    if (isUndo) return;
+    if (isOnlyRenamed || rename.from === row.filePath) refused.push(row);
+    else await noteMove(chat, backwards(rename));
+  }
+
+  /** Returns false if another file or folder has the name. With `isLast`, the user is told of that. */
+  async function renameOne(row: Snapshot, isLast: boolean): Promise<boolean> {
+    if (!row.renamed) return true;
+    const rename = isUndo ? row.renamed : backwards(row.renamed);
+    const { from, to } = rename;
     const present = renamed.reduce(movedPath, from);
     // Since then, the file may have been deleted or renamed again.
-    if (present === to || !isInside(row.filePath, from) || !existsSync(present)) continue;
-    if (isReverted) {
+    if (present === to || !isInside(row.filePath, from) || !existsSync(present)) return true;
+    const taken = await readHash(chat.snapshots.pathOf(row.snapshotId, "reverted"));
+    const isOnlyRenamed = taken === hashOf(await readBaseline(chat, row));
+    if (!isUndo) {
       const others = unrevertedRows(chat).filter(({ filePath }) => isInside(filePath, from));
       const areChanged = await Promise.all(others.map((other) => isChanged(chat, other)));
-      const taken = await readHash(chat.snapshots.pathOf(row.snapshotId, "reverted"));
-      const isOnlyRenamed = taken === hashOf(await readBaseline(chat, row));
-      if (!isOnlyRenamed && areChanged.includes(true)) continue;
+      if (!isOnlyRenamed && areChanged.includes(true)) {
+        await noteMove(chat, row.renamed);
+        return true;
+      }
       const own = new Set(chat.snapshots.rows.map(({ filePath }) => renamed.reduce(movedPath, filePath)));
       const name = row.renamed.at && (await findLater(present, row.renamed.at, own));
       if (name) {
-        notices.add(hostText("folderStays", { folder: present, name }));
-        continue;
+        await refuse(row, rename, isOnlyRenamed, hostText("folderStays", { folder: present, name }));
+        return true;
       }
     }
     await mkdir(dirname(to), { recursive: true });
-    if (await renameEntry(present, to)) renamed.push({ from: present, to, at: Date.now() });
-    else notices.add(hostText("nameTaken", { path: present, former: to }));
+    const isRenamed = await renameEntry(present, to);
+    if (isRenamed) {
+      renamed.push({ from: present, to, at: Date.now() });
+      if (!isUndo) await removeMadeFolders({ filePath: present, madeFolder: row.madeFolder });
+    } else if (isLast)
+      await refuse(row, rename, isOnlyRenamed, hostText("nameTaken", { path: present, former: to }));
+    return isRenamed;
+  }
+
+  const lengthOf = (row: Snapshot) => row.renamed?.from.length ?? 0;
+  // Folders come before the files in them. If a file came first, its folder would be made again, and the renamed
+  // folder couldn't get that name any more.
+  let waiting = files.toSorted((a, b) => lengthOf(a) - lengthOf(b));
+  // The chat may have renamed one file, and then another to the name that was free. So they get their names in turn.
+  for (let isLast = false; waiting.length; ) {
+    const left: Snapshot[] = [];
+    for (const row of waiting) if (!(await renameOne(row, isLast))) left.push(row);
+    if (isLast) break;
+    isLast = left.length === waiting.length;
+    waiting = left;
   }
   for (const notice of notices) chat.tellUser(notice);
-  return renamed;
+  return { renamed, refused };
 }
 
 export function followRenames(reviews: Reviews, windows: Windows, threads: Threads): FollowedRenames {
@@ -135,19 +200,22 @@ export function followRenames(reviews: Reviews, windows: Windows, threads: Threa
     windows.broadcast("fcs:renamed", { oldPath: from, newPath: to });
   }
 
-  /** If a chat has renamed the files, or the user has reverted that, `chatId` is this chat. */
+  /** If a chat has renamed the files, `chatId` is this chat. */
   async function follow(renamed: readonly Rename[], by: RenamedBy, chatId?: string): Promise<void> {
     if (!renamed.length) return;
     renamed.forEach(note);
     // On another disk, the versions stay where they are.
     for (const { from, to } of renamed) await moveVersions(from, to).catch(() => {});
     const own = chatId ? await reviews.which.allOf(chatId) : [];
-    const written = renamed.map(({ from }) => JSON.stringify(from).slice(1, -1));
+    const written = renamed.flatMap(({ from, to }) =>
+      [from, to].map((path) => JSON.stringify(path).slice(1, -1)),
+    );
     for (const id of await reviews.listStored()) {
       const list = await readFile(reviews.listOf(id), "utf8").catch(() => "");
       if (!written.some((path) => list.includes(path))) continue;
       const work = async (chat: ReviewedChat) => {
-        for (const rename of renamed) await moveRows(chat, rename, own.includes(id) ? by : "others");
+        for (const rename of renamed)
+          await moveRows(chat, rename, by === "chat" && !own.includes(id) ? "others" : by);
       };
       await reviews.reviewWithoutCommits(id, work).catch(() => {});
     }
@@ -183,12 +251,11 @@ export function followRenames(reviews: Reviews, windows: Windows, threads: Threa
       found.map(renameOfFolder).forEach(note);
       return [...known, ...found];
     },
-    byReview: (id, before) =>
+    byReview: (id, files, isUndo = false) =>
       inOrder("renames", async () => {
-        const renamed = await reviews.reviewWithoutCommits(id, (chat) => renameReverted(chat, before));
-        const isUndo = [...before].some((row) => !row.reverted);
-        await follow(renamed, isUndo ? "chat" : "revert", chatOfReply(id) ?? id);
-        return renamed;
+        const result = await reviews.reviewWithoutCommits(id, (chat) => renameReverted(chat, files, isUndo));
+        await follow(result.renamed, "review");
+        return result;
       }),
   };
 }

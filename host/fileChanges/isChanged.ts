@@ -10,7 +10,7 @@ export async function isChanged({ snapshots }: ReviewedChat, row: Snapshot): Pro
   const { snapshotId, baselineExisted, decisions, renamed, away } = row;
   const present = await readHash(row.filePath);
   // The file may have been elsewhere for a moment, for example because of `git stash`.
-  if (renamed && present !== null) return true;
+  if (renamed && renamed.from !== renamed.to && present !== null) return true;
   if (away !== undefined) return false;
   const baseline = baselineExisted ? await readHash(snapshots.pathOf(snapshotId, "baseline")) : null;
   // A file whose stored text is lost counts as changed, so that the user learns that it can't be reverted.

@@ -100,6 +100,8 @@ async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
   const hash = hashOf(current);
   if (!completed && !(await isChanged(chat, row))) return { entry: null, hash };
   const shown = await readShown(chat, row, current);
+  // The chat may have given the file its old name back.
+  const renamed = row.renamed?.from === row.renamed?.to ? undefined : row.renamed;
   const entry: ReviewSnapshotEntry = {
     filePath,
     snapshotId,
@@ -113,7 +115,7 @@ async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
     version: versionOf(baseline, shown),
     ...(await countOpenLines(chat, row, baseline, current)),
     completed,
-    moved: row.renamed && (hash === hashOf(baseline) ? row.renamed : movedFile(row.renamed, filePath)),
+    moved: renamed && (hash === hashOf(baseline) ? renamed : movedFile(renamed, filePath)),
   };
   return { entry, hash };
 }

@@ -24,9 +24,12 @@ export async function findMadeFolder(
 }
 
 /**
- * Removes the folders that were created for a file that is now deleted. A folder that contains something else stays.
+ * Removes the folders that were created for a file that is no longer there. A folder that contains something else stays.
  */
-export async function removeMadeFolders({ filePath, madeFolder }: Snapshot): Promise<void> {
+export async function removeMadeFolders({
+  filePath,
+  madeFolder,
+}: Pick<Snapshot, "filePath" | "madeFolder">): Promise<void> {
   if (!madeFolder) return;
   try {
     for (let folder = dirname(filePath); isInside(folder, madeFolder); folder = dirname(folder))

@@ -1,3 +1,4 @@
+import { isInside } from "../disk/followLinks";
 import { inEncodingOf } from "../disk/writeFile";
 import { noteOutcome, readBaseline, settleDecisions } from "./accepted";
 import { noteOthersWork, noteOwnWrite } from "./noteWork";
@@ -36,6 +37,9 @@ export async function undoReverts(
 
 async function putBack(chat: ReviewedChat, row?: Snapshot): Promise<void> {
   if (!row?.reverted || row.reverted.isOvertaken) throw new Error("There is no revert to undo.");
+  const { filePath, renamed } = row;
+  const hasOldName = renamed && isInside(filePath, renamed.from) && !isInside(filePath, renamed.to);
+  if (hasOldName) throw new Error("The name that the chat had given the file is taken.");
   await takeInChanges(chat, row);
   const before = hashOf(await readUntouched(chat, row));
   const { existed, mode } = row.reverted;

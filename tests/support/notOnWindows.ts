@@ -44,6 +44,7 @@ export const notOnWindows: [file: string, reason: string, ...tests: string[]][] 
     LINUX,
     "moves a new file to the trash",
     "tells when a moved file can't get its old name back",
+    "reverts all of",
   ],
   ["host/files/project/projectTree.test.ts", LINUX, "lists everything"],
   [

@@ -7,6 +7,7 @@ import { isInside, staysInside } from "../../disk/followLinks";
 import { EARLIER_VERSIONS } from "../../disk/keepVersion";
 import { followOwnWrites, isWrittenSince } from "../../disk/ownWrites";
 import type { ChangeSource } from "../../fileChanges/chatWrite";
+import type { Rename } from "../../fileChanges/createRenames";
 import { findRoot } from "../../fileChanges/takeUpCommits";
 import type { CommittedFile, WorkTree } from "../../system/git/readWorkTree";
 import type { Threads } from "../../threads/threads";
@@ -50,6 +51,8 @@ interface ReadFile {
 
 export interface CommandChanges {
   files: ChangedFile[];
+  /** files that the command has renamed, and perhaps changed too */
+  renamed: Rename[];
   source: ChangeSource;
 }
 
@@ -84,6 +87,8 @@ const PATIENCE_MS = 3000;
 const REST_MS = 10 * 60_000;
 /** The time of a change can be noted this much too early. */
 const CLOCK_TICK_MS = 20;
+/** Git keeps only this part of inode numbers. */
+const GIT_NUMBERS = 2 ** 32;
 /** So often, it's looked whether an office document was saved while a command runs. */
 const LOOK_MS = 1000;
 
@@ -266,6 +271,22 @@ export function createChangedFiles(threads: Threads) {
       return discarded;
     }
 
+    /** Finds out which of the files in `brought` were renamed. They still have their inode numbers from before. */
+    async function findRenamed(
+      brought: ReadonlySet<string>,
+      present: ReadonlyMap<string, Stats>,
+      inGit: ReadonlyMap<string, CommittedFile>,
+    ): Promise<Rename[]> {
+      if (!brought.size) return [];
+      const ofGit = root ? await threads.run(agentTasks.readNumbers, root, inGit).catch(() => []) : [];
+      const former = new Map([...ofGit, ...Array.from(old, ([path, { ino }]) => [ino, path] as const)]);
+      return [...brought].flatMap((to) => {
+        const { ino = 0 } = present.get(to) ?? {};
+        const from = former.get(ino) ?? former.get(ino % GIT_NUMBERS);
+        return from && present.get(from)?.ino !== ino ? { from, to } : [];
+      });
+    }
+
     async function findChanges(only?: ReadonlySet<string>): Promise<CommandChanges> {
       const { paths, workTree, isWhole } = await list(folder, root, named, listed.isWhole);
       const all = new Set([...listed.paths, ...paths]);
@@ -306,6 +327,8 @@ export function createChangedFiles(threads: Threads) {
       const committed = await readCommitted(source === "command" ? root : undefined, inGit);
       const discarded =
         source === "git" ? await findDiscarded(changed, present, workTree) : new Set<string>();
+      const renamed = source === "command" ? await findRenamed(brought, present, inGit) : [];
+      const renamedTo = new Set(renamed.map(({ to }) => to));
       const sizeBefore = (path: string) =>
         inGit.has(path) ? committed.get(path)?.length : old.get(path)?.size;
       const goneSizes = new Set(changed.filter((path) => !present.has(path)).map(sizeBefore));
@@ -317,7 +340,7 @@ export function createChangedFiles(threads: Threads) {
         left.set(filePath, { is: is && toState(is), at: performance.now() });
         if (before === undefined || (is && is.size > MOST_BYTES)) return [];
         // A revert would delete the user's only copy, unless the file was renamed and gets its old name back.
-        if (brought.has(filePath) && !goneSizes.has(is?.size)) return [];
+        if (brought.has(filePath) && !renamedTo.has(filePath) && !goneSizes.has(is?.size)) return [];
         return {
           filePath,
           was: was && toState(was),
@@ -332,7 +355,7 @@ export function createChangedFiles(threads: Threads) {
           between: (saves.get(filePath) ?? []).filter(({ state }) => state !== (is && toState(is))),
         };
       });
-      return { files, source };
+      return { files, renamed, source };
     }
     return {
       findChanges,

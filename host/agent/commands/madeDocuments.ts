@@ -6,6 +6,7 @@ import { createQueues } from "../../async/inOrder";
 import { isOpenElsewhere, MADE_HERE, OFFICE_DOCUMENT, OWN_DOCUMENT } from "../../disk/documents";
 import { followLinks, isInside } from "../../disk/followLinks";
 import { describeVersion, EARLIER_VERSIONS, keepVersion, versionsOf } from "../../disk/keepVersion";
+import { movedPath } from "../../fileChanges/createRenames";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { listChanges } from "../../fileChanges/listChanges";
 import type { ReviewedChat } from "../../fileChanges/reviewedChat";
@@ -213,7 +214,7 @@ export async function openMadeDocuments(
       const tookMs = Date.now() - began;
       running.delete(noteSoFar);
       endFollowing();
-      const { files, source } = await findChanges();
+      const { files, renamed, source } = await findChanges();
       const open: ChangedFile[] = [];
       for (const file of files)
         if (OFFICE_DOCUMENT.test(file.filePath) && (await isOpenElsewhere(file.filePath))) open.push(file);
@@ -280,9 +281,15 @@ export async function openMadeDocuments(
         }),
       );
       const noted = reviewed.map((file) => ({ ...file, mayBeUsers: saved.has(file) || undefined }));
+      const moved = findMoved();
+      for (const { from, to } of renamed) {
+        // The command may have renamed the folder first.
+        const present = moved.reduce(movedPath, from);
+        if (present !== to) moved.push({ from: present, to });
+      }
       if (chatId)
         await fileChanges
-          .noteCommandWrites(chatId, noted, findMoved(), source)
+          .noteCommandWrites(chatId, noted, moved, source)
           .catch((error: Error) => tellUser(error.message));
       // What is still different after a command such as `git checkout FILE` had been there before the chat.
       const cleaned = chatId ? files.filter((file) => file.isAsCommitted && file.isItsWork) : [];

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { isBinary } from "../../disk/textEncoding";
+import { literal } from "./paths";
 import { runGit } from "./runGit";
 
 /** Where Git holds a file's committed content. */
@@ -98,6 +99,21 @@ export async function readCheckedOut(
     place = output.indexOf("\n", next + 1) + 1;
   }
   return contents;
+}
+
+/**
+ * Returns the inode numbers that these files had when Git last looked at them, which is also known of a file that is gone.
+ * The keys are the last 32 bits of the numbers, since Git keeps no more. The values are the files' absolute paths.
+ */
+export async function readNumbers(
+  root: string,
+  files: ReadonlyMap<string, CommittedFile>,
+): Promise<Map<number, string>> {
+  const names = Array.from(files.values(), ({ path }) => literal(path));
+  if (!names.length) return new Map();
+  const listed = await runGit("unasked", root, ["ls-files", "--debug", "-z", "--", ...names]);
+  const found = listed.matchAll(/([^\0]+)\0(?: .*\n)*? .*\tino: (\d+)\n(?: .*\n)*/g);
+  return new Map(Array.from(found, ([, path, number]) => [Number(number), join(root, path)]));
 }
 
 /** With `core.autocrlf`, Git makes Windows line ends, but also takes a file that has none for unchanged. */
