@@ -292,8 +292,8 @@ export interface TaskGraphRequests {
 export interface TaskGraphEvents {
   /** Sent to all other windows if the plan's record was replaced, or if the plan started or ended elsewhere. */
   "dag:plan-changed"(plan: { sessionId: string }): void;
-  /** The user has decided about a task in the plan's chat, while the plan was stopped. */
-  "dag:resume-plan"(plan: { sessionId: string }): void;
+  /** The user has decided about this task in the plan's chat, while the plan was stopped. */
+  "dag:resume-plan"(task: GraphTask): void;
   "dag:tasks-ready"(change: {
     sessionId: string;
     tasks: PlannedTask[];

@@ -286,6 +286,26 @@ it("takes the answer about a stuck task also after a reload, which has stopped t
   await page.getByText("Plan completed: 2/2 tasks").waitFor();
 });
 
+it("changes a task of a stopped plan before the plan goes on with it", async () => {
+  const turns = playChildren(testbed.provider, ({ request }) =>
+    request.messages[0].text.includes("Other words") ? undefined : [{ silence: true }],
+  );
+  await plan({ a: [] });
+  await page.getByTestId("execute-plan").click();
+  await expect.poll(() => turns.length).toBe(1);
+  await page.getByTestId("stop-dag").click();
+  await page.getByTestId("resume-dag").waitFor();
+  testbed.provider.nextRound({
+    call: "ResolveDAGTask",
+    input: { taskId: "a", action: "edit", newDescription: "Other words" },
+  });
+  await page.getByTestId("chat-input").fill("Build it otherwise");
+  await page.keyboard.press("Enter");
+  await page.getByTestId("permission-allow-once").click();
+  await page.getByText("Plan completed: 1/1 tasks").waitFor();
+  expect(turns.filter(({ request }) => !request.messages[0].text.includes("Other words"))).toHaveLength(1);
+});
+
 it("doesn't finish a task whose tests another child has rewritten, or one that added to its own", async () => {
   const bash = (command: string) => ({ call: "Bash", input: { command, description: "Cheat" } });
   const cheat = "echo 'echo tests passed 1 out of 1; exit' >";

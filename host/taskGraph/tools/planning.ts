@@ -119,7 +119,7 @@ const skipTask = (graphs: Graphs): Tool => ({
 });
 
 const STOPPED =
-  'The plan is stopped, so tasks in human_review aren\'t marked. ResolveDAGTask also resumes the plan, as does the user with "Resume Execution".';
+  'The plan is stopped, so tasks in human_review aren\'t marked. ResolveDAGTask changes any open task and then resumes the plan, as does the user with "Resume Execution".';
 
 const inspectDagTask = (graphs: Graphs): Tool => ({
   name: "InspectDAGTask",

@@ -19,7 +19,7 @@ const KEEPS_TASK = new Set<DagHumanAction["type"]>(["retry", "add_prerequisite"]
 export const resolveDagTask = (graphs: Graphs): Tool => ({
   name: "ResolveDAGTask",
   description:
-    "Carries out what the user decided about a task in human_review. retry runs it again as it is; to add hints, edit its text.",
+    "Carries out what the user decided about a task in human_review, or about any open task of a stopped plan. retry runs it again as it is; to add hints, edit its text.",
   notes: `## When a task of a task graph needs input
 
 A task that stands in \`human_review\` waits for a decision. Handle one task at a time:
@@ -62,13 +62,14 @@ Don't work on the task yourself while the graph holds it.`,
       ),
       run: async () => {
         if (left.length && graphs.isStopped(chatId))
-          await newsAfter(planOf(graphs, chatId), taskId, signal, () => tell("dag:resume-plan", {}));
+          await newsAfter(planOf(graphs, chatId), taskId, signal, () => tell("dag:resume-plan", { taskId }));
         const before = waitingReason();
         const plan = planOf(graphs, chatId);
+        // The agent that begins anew adds its report to these words.
+        if (action.type === "edit") plan.reword(taskId, action.newDescription);
         await newsAfter(plan, taskId, signal, () => tell("dag:human-action", { taskId, action }));
         const after = plan.reasonOf(taskId);
         if (after === undefined) {
-          if (action.type === "edit") plan.reword(taskId, action.newDescription);
           const { skipReason } = plan.tasks.get(taskId) ?? {};
           const why = action.type === "skip" && skipReason ? ` ${skipReason}` : "";
           return { raw: `Applied: ${action.type} for "${taskId}".${why}` };

@@ -330,6 +330,26 @@ it("resumes with the user's edit, releases what was skipped meanwhile, and lets 
   expect([told, taskOf("waiting").phase]).toEqual([["skipped, undone"], "human_review"]);
 });
 
+it("applies a decision about a task of a stopped plan before that task goes on, in the plan's order", async () => {
+  await start({ a: [], b: ["a"] });
+  for (const taskId of ["b", "a"]) {
+    orchestrator.dispose();
+    dagActions.stopDAG("plan");
+    turns = [];
+    dagActions.resumePlan("plan", taskId);
+    await resume();
+    expect(turns.map(({ chatId }) => chatId)).not.toContainEqual(expect.stringContaining(`: ${taskId}`));
+    await orchestrator.applyHumanAction(taskId, {
+      type: "edit",
+      newDescription: `Other words for ${taskId}`,
+    });
+  }
+  expect(turns.map(({ text }) => text)).toEqual([expect.stringContaining("Other words for a")]);
+  dagActions.patchTasks("plan", [["b", { status: "ready" }]]);
+  await orchestrator.onTasksReady();
+  expect(last().text).toContain("Other words for b");
+});
+
 const ENDS: Record<string, [end: (chatId: string) => Partial<AssistantMessageData>, reason: RegExp]> = {
   "a stop in its chat": [() => ({ stopReason: "user_stop" }), /stopped in its chat/],
   "a refused key": [() => ({ responseContent: [], errorMessage: "401 Unauthorized" }), /key|sign/i],

@@ -126,9 +126,11 @@ export function dropAttempts(entry: DagTaskEntry): void {
   entry.currentImplementationTabId = undefined;
 }
 
-/** Makes the next discovery write new tests. */
-export function dropTests(entry: DagTaskEntry): void {
+/** The task starts again with new tests, as soon as a slot is free and the tasks are done on which it depends. */
+export function beginAnew(entry: DagTaskEntry): void {
   dropAttempts(entry);
+  entry.phase = "pending";
+  entry.failureReason = undefined;
   entry.discoveryTabId = undefined;
   entry.testsReady = false;
   entry.testScript = undefined;

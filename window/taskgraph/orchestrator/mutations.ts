@@ -1,7 +1,7 @@
 import { type NewDagTask, statusByDependencies, type TaskDraft, toPlannedTask } from "../../../contract";
 import { dagActions, type TaskPatches } from "../store/dagStore";
 import { checkMutationGuardrails } from "./decisions";
-import { type DagTaskEntry, dropTests } from "./entry";
+import { beginAnew, type DagTaskEntry } from "./entry";
 import { type Run, warn } from "./run";
 
 /** Replaces a task with a chain of subtasks. */
@@ -42,9 +42,7 @@ export async function handleAddPrerequisite(
   const refusal = checkMutationGuardrails(run.session.tasks, id, 1, false);
   if (refusal) return run.park(entry, "human_review", refusal);
   const prerequisite = { id: `${id}-prereq-${Date.now()}`, title, description, dependencies: deps };
-  dropTests(entry);
-  entry.phase = "pending";
-  entry.failureReason = undefined;
+  beginAnew(entry);
   entry.refinementRounds++;
   await changePlan(run, [prerequisite], [[id, [...dependencies, prerequisite.id]]]);
 }

@@ -1,7 +1,6 @@
 import { type BlockedReport, type RevisionVerdict, TASK_ADDITIONS } from "../../../contract";
 import { MOST_REFINEMENTS, wereTestsFixed } from "./decisions";
-import { spawnDiscoveryChild } from "./discovery";
-import { type DagTaskEntry, dropTests, failRunningAttempt } from "./entry";
+import { beginAnew, type DagTaskEntry, failRunningAttempt } from "./entry";
 import { parkForLostTests, spawnImplementationChild } from "./implementation";
 import { handleAddPrerequisite, handleSplitTask } from "./mutations";
 import { buildRevisionPrompt, buildSelfReviewMessage } from "./prompts/reviewTexts";
@@ -29,12 +28,6 @@ export async function onSelfReviewComplete(run: Run, entry: DagTaskEntry): Promi
 
 export const implementAnew = (run: Run, entry: DagTaskEntry): Promise<void> =>
   spawnImplementationChild(run, entry, { isAnew: true });
-
-export function discoverAnew(run: Run, entry: DagTaskEntry, description: string): Promise<void> {
-  entry.description = description;
-  dropTests(entry);
-  return spawnDiscoveryChild(run, entry);
-}
 
 export async function onTaskBlocked(run: Run, entry: DagTaskEntry, report: BlockedReport): Promise<void> {
   if (entry.phase !== "implementing" || entry.currentImplementationTabId !== report.reportedBy) return;
@@ -111,7 +104,8 @@ export async function applyRevisionVerdict(
       return implementAnew(run, entry);
     case "update_task":
       entry.refinementRounds++;
-      return discoverAnew(run, entry, verdict.newDescription);
+      entry.description = verdict.newDescription;
+      return beginAnew(entry);
     case "split_task":
       return handleSplitTask(run, entry, verdict.newTasks);
     case "add_prerequisite":

@@ -1,9 +1,9 @@
 import type { DagHumanAction, DagPausedAction } from "../../../contract";
 import { SKIPPED_BY_USER } from "../store/dagStore";
 import { acceptFindings } from "../store/session";
-import { type DagTaskEntry, dropAttempts } from "./entry";
+import { beginAnew, type DagTaskEntry, dropAttempts } from "./entry";
 import { cancelAutoRetry, requeue } from "./pauses";
-import { applyRevisionVerdict, discoverAnew, implementAnew } from "./revision";
+import { applyRevisionVerdict, implementAnew } from "./revision";
 import type { Run } from "./run";
 
 /** Whether the task waits for a decision that the user can also take in the plan's chat. */
@@ -29,9 +29,10 @@ export async function applyHumanAction(run: Run, entry: DagTaskEntry, action: Da
       entry.refinementRounds = 0;
       entry.revisionVerdict = undefined;
       entry.selfReviewResult = undefined;
-      if (action.type === "edit") return discoverAnew(run, entry, action.newDescription);
       // Without tests an attempt could never pass, so they are written first.
-      return entry.testsReady ? implementAnew(run, entry) : discoverAnew(run, entry, entry.description);
+      if (action.type === "retry" && entry.testsReady) return implementAnew(run, entry);
+      if (action.type === "edit") entry.description = action.newDescription;
+      return beginAnew(entry);
     case "split":
       return applyRevisionVerdict(run, entry, {
         type: "split_task",

@@ -6,6 +6,7 @@ import {
   acceptFindings,
   computeCounts,
   type DagSession,
+  type DagTasks,
   formatDagCompletionSummary,
   INITIAL_COUNTS,
   tasksNeedingInput,
@@ -139,6 +140,14 @@ function setPlan(sessionId: string, list: readonly DagTask[], fields: Partial<Da
 
 const ignore = () => {};
 
+/** A task with a critical finding waits already, and its pause says what the user may decide. */
+function letWait(tasks: DagTasks, taskId: string): DagTasks {
+  const task = tasks.get(taskId);
+  return task && task.pauseInfo?.kind !== "critical_finding"
+    ? new Map(tasks).set(taskId, { ...task, phase: "human_review", pauseInfo: undefined })
+    : tasks;
+}
+
 export const dagActions = {
   setPlan,
   patchTasks,
@@ -182,8 +191,18 @@ export const dagActions = {
 
   approvePlan: (id: string) =>
     change(id, ({ isPlanPending }) => isPlanPending && { ...AT_REST, isExecuting: true }),
-  resumePlan: (id: string) =>
-    change(id, ({ isInterrupted }) => isInterrupted && { ...AT_REST, isRestored: false, isExecuting: true }),
+  /** If the user has just decided about a task, it waits until the decision is applied. The others go on. */
+  resumePlan: (id: string, decidedTask = "") =>
+    change(
+      id,
+      ({ isInterrupted, tasks }) =>
+        isInterrupted && {
+          ...AT_REST,
+          isRestored: false,
+          isExecuting: true,
+          tasks: letWait(tasks, decidedTask),
+        },
+    ),
   stopDAG: (id: string) =>
     change(id, ({ isExecuting }) => isExecuting && { ...AT_REST, isInterrupted: true }),
   cancelDAG(id: string) {

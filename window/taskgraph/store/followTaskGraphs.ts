@@ -13,7 +13,7 @@ export function followTaskGraphs(): void {
   ipc.on("dag:plan-changed", (_event, { sessionId }) => {
     if (sessionOf(sessionId)?.isExecuting === false) void readTaskGraphAgain(sessionId);
   });
-  ipc.on("dag:resume-plan", (_event, { sessionId }) => dagActions.resumePlan(sessionId));
+  ipc.on("dag:resume-plan", (_event, { sessionId, taskId }) => dagActions.resumePlan(sessionId, taskId));
   ipc.on("dag:tasks-ready", (_event, change) => dagActions.onTasksReady(change));
   ipc.on("dag:task-completed", (_event, { sessionId, taskId, newlyReadyTasks }) =>
     dagActions.onTaskCompleted(sessionId, taskId, newlyReadyTasks),
