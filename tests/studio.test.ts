@@ -557,6 +557,14 @@ it("opens the folder that a start names, though the studio was shown last", asyn
   await page.getByText("An answer on code.").waitFor();
 });
 
+it("puts no earlier versions beside code", async () => {
+  const file = join(testbed.project.path, "long.js");
+  const text = "work();\n".repeat(100);
+  await writeFile(file, text);
+  await testbed.client.request("write-file-content", file, "rest();\n", text);
+  expect(await readdir(testbed.project.path)).not.toContain("Earlier versions");
+});
+
 it("takes a text for the user's only when it was saved here, as it stands", async () => {
   const { request } = testbed.client;
   const project = join(root, "Cloned");
