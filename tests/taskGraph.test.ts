@@ -556,12 +556,13 @@ it("commits a task only when its tests pass, and takes back what a cancelled one
   await page.getByTestId("resume-dag").click();
   await unfinished.waitFor({ state: "detached" });
   expect(git("cat b.js")).toBe("not implemented");
+  git("echo by hand >> b.js");
   // Also a plan that a reload has stopped is cancelled with its tab.
   await page.reload();
   await page.getByTestId("resume-dag").waitFor();
   await page.evaluate(() => window.dispatchEvent(new CustomEvent("close-current-tab")));
   await page.getByRole("button", { name: "Stop All" }).click();
-  await expect.poll(() => git("cat a.js b.js")).toBe("works better\nworks");
+  await expect.poll(() => git("cat a.js b.js")).toBe("works better\nworks\nby hand");
   expect(commits()).toBe("2");
 });
 
