@@ -33,6 +33,15 @@ async function send(text: string): Promise<void> {
   await page.keyboard.press("Enter");
 }
 
+async function openFile(name: string): Promise<void> {
+  await page.getByTestId("chat-input").waitFor();
+  const detail = { filePath: at(name) };
+  await page.evaluate(
+    (detail) => dispatchEvent(new CustomEvent("vantre-show-monaco-editor", { detail })),
+    detail,
+  );
+}
+
 it("asks before a reply is cut by leaving, and really stops it with the project", async () => {
   provider.nextRound("Working on it.", { silence: true });
   await send("Begin");
@@ -237,14 +246,27 @@ it("lets the user write on in an open file while they or an agent rename it", as
   await expect.poll(() => lines.innerText()).toMatch(/^another\s*$/);
 });
 
+it("keeps an unsaved line below a saved one that git puts away and brings back", async () => {
+  const git = shellIn(chatWindow.project.path);
+  await writeFile(at("list.txt"), "one\nfour\n");
+  git("git init -q; save list");
+  await writeFile(at("list.txt"), "one\ntwo\nfour\n");
+  await openFile("list.txt");
+  const saved = page.locator(".monaco-editor .view-line", { hasText: "two" });
+  await saved.click();
+  await page.keyboard.press("End");
+  await page.keyboard.type("\nthree");
+  git("git stash -q");
+  await saved.waitFor({ state: "detached" });
+  git("git stash pop -q");
+  await saved.waitFor();
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => readFile(at("list.txt"), "utf8")).toBe("one\ntwo\nthree\nfour\n");
+});
+
 it("tells the model which files hold changes that the user hasn't saved", async () => {
   await writeFile(at("draft.txt"), "one\n");
-  await page.getByTestId("chat-input").waitFor();
-  const detail = { filePath: at("draft.txt") };
-  await page.evaluate(
-    (detail) => dispatchEvent(new CustomEvent("vantre-show-monaco-editor", { detail })),
-    detail,
-  );
+  await openFile("draft.txt");
   await page.locator(".monaco-editor .view-line").first().click();
   await page.keyboard.type("more");
   await page.getByRole("tab", { name: "Chat" }).click();

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import type { IRange } from "monaco-editor";
 import { expect, test, vi } from "vitest";
 import type { UnsavedText } from "../../../../contract";
 import { createBridge } from "../../../bridge";
@@ -20,6 +21,15 @@ vi.mock("../../../kit", async (load) => ({
           getValue: () => editor.text,
           getValueLength: () => editor.text.length,
           getAlternativeVersionId: () => 1,
+          getLinesContent: () => editor.text.split("\n"),
+          canUndo: () => false,
+          pushStackElement() {},
+          pushEditOperations: (_place: object, edits: { range: IRange; text: string }[]) => {
+            const lines = editor.text.split(/(?<=\n)/);
+            for (const { range, text } of edits.toReversed())
+              lines.splice(range.startLineNumber - 1, range.endLineNumber - range.startLineNumber, text);
+            editor.text = lines.join("");
+          },
           dispose() {},
           createSnapshot: () => ({ read: () => null }),
           onDidChangeContent: (listener: typeof editor.noteTyping) => {
@@ -132,6 +142,43 @@ test.each([
   const { file } = await open("/p/left.txt", "a\ntheirs", { content: "a\nmine\n", modifiedAt: 4, ...left });
   expect([file.getState().notice?.kind, editor.text]).toEqual([notice, "a\nmine\n"]);
 });
+
+test.each([
+  ["below them", "type a theirs mine b, disk a b, disk a theirs b", "a theirs mine b"],
+  ["above them", "type a mine theirs b, disk a b, disk a theirs b", "a mine theirs b"],
+  [
+    "and goes on",
+    "type a theirs mine b, disk a b, type a mine b new, disk a theirs b",
+    "a theirs mine b new",
+  ],
+  ["and changes it", "type a theirs mine b, disk a b, type a my b, disk a theirs b", "a theirs my b"],
+  ["before two changes", "type a theirs mine b, disk a b, disk b, disk a theirs b", "a theirs mine b"],
+  ["twice", "type a theirs mine b, disk a b, disk a theirs b, disk a b, disk a theirs b", "a theirs mine b"],
+  [
+    "and saves it without them",
+    "type a theirs mine b, disk a b, save, type a mine b new, disk a theirs b",
+    "a theirs b new",
+  ],
+])(
+  "lines that leave the disk and come back keep their place if the user writes %s",
+  async (_how, steps, text) => {
+    const inLines = (words: string[]) => words.map((word) => `${word}\n`).join("");
+    const { file, host } = await open("/p/order.txt", inLines(["a", "theirs", "b"]));
+    host.answer("write-file-content", () => true);
+    for (const step of steps.split(", ")) {
+      const [kind, ...words] = step.split(" ");
+      if (kind === "save") await file.save();
+      else if (kind === "type") {
+        editor.text = inLines(words);
+        editor.noteTyping({});
+      } else {
+        host.answer("read-file-content", () => inLines(words));
+        await file.followDisk();
+      }
+    }
+    expect(editor.text).toBe(inLines(text.split(" ")));
+  },
+);
 
 test("a chat's copy of an attached file can only be read", async () => {
   const { file } = await open("/p/.vantre/chats/chat-1/media/12345678-1234-Marks.csv");

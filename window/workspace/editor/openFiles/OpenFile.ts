@@ -14,6 +14,7 @@ import { i18n } from "../../../i18n";
 import { isCovered } from "../../../keyboard";
 import { loadCodeEditor } from "../../../kit";
 import { holdView } from "../shownEditors";
+import { ChangesByOthers } from "./ChangesByOthers";
 import {
   describeFileFailure,
   hasLostBytes,
@@ -86,6 +87,7 @@ export class OpenFile {
   private readonly listeners = new Set<() => void>();
   /** the file's text when it was last taken over or saved, normalized */
   private base = "";
+  private readonly changesByOthers = new ChangesByOthers();
   private editedAt = 0;
   /** set while the text gets a change of the file, which can take several steps */
   private isReplacing = false;
@@ -348,11 +350,12 @@ export class OpenFile {
   /** Shows a change of the file beside the user's edits. Without a winner, the user decides about lines that both changed. */
   private takeChange(model: editor.ITextModel, disk: string, winner?: Winner): void {
     const text = normalized(disk);
-    const merged = holdsText(model, text) ? text : mergedText(model, { from: this.base, to: text }, winner);
+    const change = { from: this.base, to: text };
+    const merged = winner ? mergedText(model, change, winner) : this.changesByOthers.merge(model, change);
     if (merged !== null) this.show(model, merged, text, winner === undefined);
     else {
-      const change = isTooLargeToMerge(model) ? undefined : { before: this.base, after: text };
-      this.setEdits("overtaken", { kind: change?.before ? "changedOnDisk" : "notMergeable", change });
+      const shown = isTooLargeToMerge(model) ? undefined : { before: this.base, after: text };
+      this.setEdits("overtaken", { kind: shown?.before ? "changedOnDisk" : "notMergeable", change: shown });
     }
   }
 

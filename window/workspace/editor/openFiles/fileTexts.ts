@@ -8,7 +8,7 @@ import { isBinaryOrMediaFile } from "../../../files";
 import { i18n } from "../../../i18n";
 
 /** A change of a text. Both are normalized. */
-interface TextChange {
+export interface TextChange {
   from: string;
   to: string;
 }
@@ -22,9 +22,11 @@ const LF = 1;
 /** The form in which texts are compared: with the same line ends, and without a byte order mark. */
 export const normalized = (text: string): string => withoutMark(text).replace(/\r\n?/g, "\n");
 
+export const shownText = (model: editor.ITextModel): string => model.getValue(LF);
+
 /** Compares the length first, since reading a large text out of the editor takes long. */
 export const holdsText = (model: editor.ITextModel, text: string): boolean =>
-  model.getValueLength(LF) === text.length && model.getValue(LF) === text;
+  model.getValueLength(LF) === text.length && shownText(model) === text;
 
 const LARGE_CHARACTERS = 1_000_000;
 export const isLargeText = (model: editor.ITextModel): boolean => model.getValueLength() > LARGE_CHARACTERS;
@@ -81,7 +83,7 @@ const NEAR_LINES = 2;
 export type Winner = "user" | "others";
 
 /** Returns the text with the change, or null if both sides have changed the same sentences or lines and nobody wins. */
-function merge(text: string, { from, to }: TextChange, winner?: Winner): string | null {
+export function merge(text: string, { from, to }: TextChange, winner?: Winner): string | null {
   if (text === from) return to;
   if (text === to || from === to) return text;
   if (text.length > MOST_MERGED_CHARACTERS) return winner ? { user: text, others: to }[winner] : null;
@@ -99,7 +101,7 @@ function merge(text: string, { from, to }: TextChange, winner?: Winner): string 
 
 /** Returns the editor's text with what others have changed in the file. */
 export const mergedText = (model: editor.ITextModel, change: TextChange, winner?: Winner): string | null =>
-  merge(model.getValue(LF), change, winner);
+  merge(shownText(model), change, winner);
 
 /** Returns the text of a file as it would be without the user's edits, which changed `edited.from` into `edited.to`. */
 export const withoutEdits = (text: string, edited: TextChange): string =>
@@ -110,7 +112,7 @@ export const withoutEdits = (text: string, edited: TextChange): string =>
  * which takes them to those lines.
  */
 export function replaceText(model: editor.ITextModel, text: string): void {
-  const [before, after] = [model.getValue(LF), normalized(text)].map(linesOf);
+  const [before, after] = [shownText(model), normalized(text)].map(linesOf);
   const changes = changesBetween(before, after, PATIENCE_MS);
   const edits = changes.map(({ from, to, lines }) => ({
     range: { startLineNumber: from + 1, startColumn: 1, endLineNumber: to + 1, endColumn: 1 },
@@ -152,7 +154,7 @@ export function takeOthersChange(model: editor.ITextModel, merged: string): void
  */
 function undoOwnSteps(model: editor.ITextModel, merged: string, versions: ReadonlySet<number>): string[] {
   // Another window may have saved some of the user's own steps, so they don't count as a change by others.
-  const change = { from: model.getValue(LF), to: merged };
+  const change = { from: shownText(model), to: merged };
   const left = new Set(sentencesOf(merged));
   const removed = sentencesOf(change.from).filter((piece) => hasWord(piece) && !left.has(piece));
   /** Whether the change removes something that isn't in the text `before` yet. */
@@ -169,7 +171,7 @@ function undoOwnSteps(model: editor.ITextModel, merged: string, versions: Readon
   while (undone < MOST_STEPS && model.canUndo() && !isOthersStep() && performance.now() < end) {
     void model.undo();
     undone++;
-    const before = model.getValue(LF);
+    const before = shownText(model);
     const text = merge(before, change);
     // The change has taken back or replaced what this step had written.
     if (text === texts[0] || isTouched(before)) {
