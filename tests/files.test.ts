@@ -16,7 +16,9 @@ const write = async (name: string, content: string | Buffer = "") => {
 };
 
 beforeAll(async () => {
-  testbed = await openTestbed({ env: (dataDir) => ({ XDG_DATA_HOME: join(dataDir, "xdg") }) });
+  testbed = await openTestbed({
+    env: (dataDir) => ({ XDG_DATA_HOME: join(dataDir, "xdg"), VANTRE_STUDIO_ROOT: join(dataDir, "studio") }),
+  });
   client = testbed.client;
   project = join(testbed.project.path, "the project");
   await write("src/main.ts", "export const answer = 42;\n");
@@ -105,11 +107,15 @@ it("reads and writes files as they are", async () => {
 });
 
 it.each([
-  ["the project's tree", "open/notes", "open/deep/notes"],
-  ["an ignored folder", "dist/notes", "dist/plan"],
+  ["the project's tree", "open/notes", () => at("open/deep/notes")],
+  ["an ignored folder", "dist/notes", () => at("dist/plan")],
+  ["the folder of agents", ".vantre/artifacts/notes", () => at("reports/notes")],
+  ["a visible folder", "letters/notes", () => at(".vantre/artifacts/letters/notes")],
+  ["a project", "letters/note", () => join(testbed.dataDir, "studio/another project/note")],
 ])(
   "tells which open file in %s another program has renamed, not which it replaced or deleted",
-  async (_, name, renamed) => {
+  async (_, name, newPlace) => {
+    const renamed = newPlace();
     const told = () => changes().filter((change) => change.endsWith(` ${name}`)).length;
     const afterNews = async (change: () => Promise<unknown>) => {
       const before = told();
@@ -120,7 +126,7 @@ it.each([
       await write(`${name}.new`, "new");
       await rename(at(`${name}.new`), at(name));
     };
-    await mkdir(dirname(at(renamed)), { recursive: true });
+    await mkdir(dirname(renamed), { recursive: true });
     await afterNews(async () => {
       await write(name, "old");
       await client.request("watch-file", at(name));
@@ -132,11 +138,11 @@ it.each([
       await write(`${name}.other`);
     });
     await afterNews(replace);
-    await rename(at(name), at(renamed));
+    await rename(at(name), renamed);
     const places = () =>
       client.events("fcs:renamed").flatMap(({ oldPath, newPath }) => (oldPath === at(name) ? newPath : []));
-    await vi.waitFor(() => expect(new Set(places())).toEqual(new Set([at(renamed)])));
-    await Promise.all([unlink(at(renamed)), unlink(at(`${name}.other`))]);
+    await vi.waitFor(() => expect(new Set(places())).toEqual(new Set([renamed])));
+    await Promise.all([unlink(renamed), unlink(at(`${name}.other`))]);
   },
 );
 

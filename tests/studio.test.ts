@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { mkdir, readdir, readFile, rename, rm, symlink, writeFile } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { installPackage, writePackage } from "./support/appPackages";
@@ -235,18 +235,22 @@ describe("the studio in the window", () => {
     await page.locator(".monaco-editor :focus").waitFor({ state: "attached" });
   });
 
-  it("goes on in an open document that is renamed in the system's file manager", async () => {
+  it.each([
+    ["renamed", "Foreword.txt", "Foreword autumn.txt"],
+    ["brought out of the agents' folder", ".vantre/artifacts/Speech.txt", "Parties/Speech.txt"],
+  ])("goes on in an open document that is %s in the system's file manager", async (_, from, to) => {
     const at = (name: string) => join(root, "Garden spring", name);
-    await writeFile(at("Foreword.txt"), "Welcome");
+    for (const name of [from, to]) await mkdir(dirname(at(name)), { recursive: true });
+    await writeFile(at(from), "Welcome");
     await page.getByTestId("studio-header-project").click();
-    await button("Foreword.txt").click();
+    await button(basename(from)).click();
     await page.locator(".monaco-editor .view-line", { hasText: "Welcome" }).click();
     await page.keyboard.press("End");
-    await rename(at("Foreword.txt"), at("Foreword autumn.txt"));
-    await page.getByText("Foreword autumn.txt").first().waitFor();
+    await rename(at(from), at(to));
+    await page.getByText(to).first().waitFor();
     await page.keyboard.type(" to tea");
-    await soon(() => readFile(at("Foreword autumn.txt"), "utf8")).toBe("Welcome to tea");
-    expect(existsSync(at("Foreword.txt"))).toBe(false);
+    await soon(() => readFile(at(to), "utf8")).toBe("Welcome to tea");
+    expect(existsSync(at(from))).toBe(false);
   });
 
   it("shows a changed document that the agent made, and saves what is then typed into it", async () => {

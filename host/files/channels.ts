@@ -57,6 +57,7 @@ interface Services {
   fileChanges: Pick<FileChanges, "writeForUser" | "followRename" | "followOthersRename">;
   chats: Pick<OpenChats, "unsent">;
   settings: Pick<Settings, "preferences">;
+  studio: { root: string };
   tellUser: TellUser;
 }
 
@@ -72,6 +73,7 @@ export function filesChannels({
   fileChanges,
   chats,
   settings,
+  studio,
   tellUser,
 }: Services) {
   const unsaved = openUnsavedTexts(join(dataDir, "unsaved-files"), {
@@ -85,7 +87,7 @@ export function filesChannels({
     threads,
     reportProblem: (what) => log.warn(LogCategory.FILE_BROWSER, "{}", what),
   });
-  const fileWatches = watchOpenFiles(windows, folders, fileChanges);
+  const fileWatches = watchOpenFiles({ windows, folders, studio, fileChanges, threads });
   const tokens = createTokenCounts(windows, folders);
   const keepLostText = createLostTexts(tellUser);
   /** Moves a file or folder to the trash. A missing one counts as deleted. */
