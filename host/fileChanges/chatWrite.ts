@@ -153,7 +153,7 @@ export function joinMoves(writes: readonly CommandWrite[], moves: readonly Renam
       renamed = joinRenames(renamed, move, filePath);
       filePath = movedPath(filePath, move);
     }
-    if (!renamed) continue;
+    if (filePath === write.filePath) continue;
     joined.push({ ...write, filePath, renamed });
     // The command may then have made a new file with the old name. If only the case of a name has changed, some disks
     // find the renamed file there.

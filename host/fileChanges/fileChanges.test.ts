@@ -37,6 +37,7 @@ import { rename } from "../storage/rename";
 import { createSeals } from "../storage/seals";
 import { Windows } from "../windows/windows";
 import { fileChangesChannels } from "./channels";
+import type { CommandWrite } from "./chatWrite";
 import { createFileChanges, type FileChanges } from "./fileChanges";
 import { logOf } from "./takeUpCommits";
 
@@ -1018,10 +1019,10 @@ const textFiles = async () =>
     .map((name) => name.replaceAll("\\", "/"))
     .filter((name) => name.endsWith(".txt"))
     .sort();
-const commandMoves = async (from: string, to: string) => {
+const commandMoves = async (from: string, to: string, writes: CommandWrite[] = []) => {
   await changes.beginCommand(chatId);
   await rename(at(from), at(to));
-  await changes.noteCommandWrites(chatId, [], [{ from: at(from), to: at(to) }]);
+  await changes.noteCommandWrites(chatId, writes, [{ from: at(from), to: at(to) }]);
   await changes.checkAfterCommand(chatId);
 };
 
@@ -1081,7 +1082,10 @@ it("moves no document away from the user when a later reply is reverted", async 
     await writeFile(at(name), "1\n");
   }
   await mkdir(at("Parents"));
-  await commandMoves(".vantre/artifacts/a.txt", "Parents/a.txt");
+  await commandMoves(".vantre/artifacts/a.txt", "Parents/a.txt", [
+    { filePath: at(".vantre/artifacts/a.txt"), before: Buffer.from("1\n") },
+    { filePath: at("Parents/a.txt"), before: null },
+  ]);
   await commandMoves("Drafts", "Parents/Drafts");
   await commandMoves("Letters", "Parents/Letters");
   changes.beginReply(chatId);
