@@ -7,6 +7,9 @@ export const MADE_HERE = join(".vantre", "artifacts");
 /** The user's own documents. They can lie anywhere. */
 export const OWN_DOCUMENT = /\.(docx?|docm|odt|rtf|xlsx?|xlsm|ods|csv|tsv|pptx?|odp|pdf|md|txt|html?)$/i;
 
+/** Those of them that Vantre's editor can change. */
+export const TEXT_DOCUMENT = /\.(csv|tsv|md|txt|html?)$/i;
+
 /** Documents that the user changes in an office program, since the editor can't. */
 export const OFFICE_DOCUMENT = /\.(docx?|docm|odt|rtf|xlsx?|xlsm|ods|pptx?|odp)$/i;
 

@@ -896,22 +896,22 @@ it("knows after a restart what to take back, and after a command what it changed
 });
 
 it("undoes a revert also after a restart, but not over what was written since or without the kept text", async () => {
-  for (const name of ["a.txt", "b.txt", "c.txt"]) {
+  for (const name of ["a.c", "b.c", "c.c"]) {
     await writeFile(at(name), "1\r\n");
     await chatWrites(name, "2\r\n");
   }
   await list();
   const reverted = await fcs["fcs:revertAll"](CALLER, { chatId });
   start();
-  await writeFile(at("b.txt"), "mine\n");
+  await writeFile(at("b.c"), "mine\n");
   const snapshotIds = reverted.flatMap(({ deletedRow }) => deletedRow?.snapshotId ?? []);
   await rm(join(folder, "data/file-changes", chatId, `${snapshotIds[2]}.reverted`));
   const answers = await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds });
   expect(answers).toMatchObject([{ restored: true }, { restored: false }, { restored: false }]);
-  expect(await readFile(at("a.txt"), "utf8")).toBe("2\r\n");
-  expect(await readFile(at("b.txt"), "utf8")).toBe("mine\n");
-  expect(await readFile(at("c.txt"), "utf8")).toBe("1\r\n");
-  expect(await list()).toMatchObject([{ filePath: at("a.txt"), baselineContent: "1\r\n" }]);
+  expect(await readFile(at("a.c"), "utf8")).toBe("2\r\n");
+  expect(await readFile(at("b.c"), "utf8")).toBe("mine\n");
+  expect(await readFile(at("c.c"), "utf8")).toBe("1\r\n");
+  expect(await list()).toMatchObject([{ filePath: at("a.c"), baselineContent: "1\r\n" }]);
 });
 
 it("undoes only the last revert once the chat has written again, without the file that it wrote", async () => {
@@ -931,11 +931,11 @@ it("undoes only the last revert once the chat has written again, without the fil
 it.each([chatId, lastReplyOf(chatId)])(
   "undoes a revert beside what the user has written since: %s",
   async (id) => {
-    await writeFile(at("a.txt"), "1\n2\n3\n4\n5\n");
-    await chatWrites("a.txt", "one\n2\nthree\n4\n5\n");
+    await writeFile(at("a.c"), "1\n2\n3\n4\n5\n");
+    await chatWrites("a.c", "one\n2\nthree\n4\n5\n");
     const [entry] = await list();
     const accepted = {
-      filePath: at("a.txt"),
+      filePath: at("a.c"),
       decisions: { 0: true },
       completed: false,
       version: entry.version,
@@ -945,21 +945,52 @@ it.each([chatId, lastReplyOf(chatId)])(
     const [{ deletedRow }] = await fcs["fcs:revertAll"](CALLER, { chatId: id });
     const snapshotIds = [deletedRow?.snapshotId ?? ""];
     const undo = () => fcs["fcs:undoReverts"](CALLER, { chatId: id, snapshotIds });
-    const left = await readFile(at("a.txt"), "utf8");
-    expect(await changes.isAsReviewed(chatId, at("a.txt"))).toBe(true);
+    const left = await readFile(at("a.c"), "utf8");
+    expect(await changes.isAsReviewed(chatId, at("a.c"))).toBe(true);
 
-    await writeFile(at("a.txt"), left.replace("3", "drei"));
-    expect(await changes.isAsReviewed(chatId, at("a.txt"))).toBe(false);
+    await writeFile(at("a.c"), left.replace("3", "drei"));
+    expect(await changes.isAsReviewed(chatId, at("a.c"))).toBe(false);
     expect(await undo()).toMatchObject([{ restored: false }]);
-    expect(await readFile(at("a.txt"), "utf8")).toBe(left.replace("3", "drei"));
+    expect(await readFile(at("a.c"), "utf8")).toBe(left.replace("3", "drei"));
     expect(await fcs["fcs:reverts"](CALLER, { chatId: id })).toMatchObject([{ isOvertaken: false }]);
 
-    await writeFile(at("a.txt"), left.replace("5", "mine"));
+    await writeFile(at("a.c"), left.replace("5", "mine"));
     expect(await undo()).toMatchObject([{ restored: true }]);
-    expect(await readFile(at("a.txt"), "utf8")).toBe("one\n2\nthree\n4\nmine\n");
+    expect(await readFile(at("a.c"), "utf8")).toBe("one\n2\nthree\n4\nmine\n");
     expect(await list()).toMatchObject([{ baselineContent: left.replace("5", "mine") }]);
     await fcs["fcs:revertAll"](CALLER, { chatId });
-    expect(await readFile(at("a.txt"), "utf8")).toBe(left.replace("5", "mine"));
+    expect(await readFile(at("a.c"), "utf8")).toBe(left.replace("5", "mine"));
+  },
+);
+
+it.each([
+  {
+    name: "letter.md",
+    before: "We meet.\n\nBring cake.\n\nYours\n",
+    after: "We'd love to meet.\n\nBring cake.\n\nYours\n",
+    corrected: "We meet near the gate.\n\nBring cake.\n\nYours, Ann\n",
+    putBack: "We'd love to meet.\n\nBring cake.\n\nYours, Ann\n",
+  },
+  { name: "letter.docx", before: "\0one", after: "\0two", corrected: "\0mine", putBack: "\0two" },
+])(
+  "undoes the revert of a document also where the user has changed the same since, and keeps theirs: $name",
+  async ({ name, before, after, corrected, putBack }) => {
+    const told: string[] = [];
+    start((text) => told.push(text));
+    await writeFile(at(name), before);
+    await chatWrites(name, after);
+    await list();
+    const [{ deletedRow }] = await fcs["fcs:revertAll"](CALLER, { chatId });
+    await writeFile(at(name), corrected);
+    const undo = { chatId, snapshotIds: [deletedRow?.snapshotId ?? ""] };
+    expect(await fcs["fcs:undoReverts"](CALLER, undo)).toMatchObject([{ restored: true }]);
+    expect(await readFile(at(name), "utf8")).toBe(putBack);
+    const [version] = await readdir(at("Earlier versions"));
+    expect(await readFile(at(`Earlier versions/${version}`), "utf8")).toBe(corrected);
+    expect(told).toEqual([expect.stringContaining(version)]);
+    await list();
+    await fcs["fcs:revertAll"](CALLER, { chatId });
+    expect(await readFile(at(name), "utf8")).toBe(corrected);
   },
 );
 
@@ -1282,11 +1313,11 @@ it.each<[AcceptedMap, string]>([
 
 it("never takes the user's lines for the chat's when the revert of a reply can't be undone", async () => {
   const reply = lastReplyOf(chatId);
-  await writeFile(at("a.txt"), "1\n2\n3\n");
-  await chatWrites("a.txt", "1\ntwo\n3\n");
+  await writeFile(at("a.c"), "1\n2\n3\n");
+  await chatWrites("a.c", "1\ntwo\n3\n");
   await fcs["fcs:list"](CALLER, { chatId: reply });
   const [{ deletedRow }] = await fcs["fcs:revertAll"](CALLER, { chatId: reply });
-  await writeFile(at("a.txt"), "1\nmine\n3\n");
+  await writeFile(at("a.c"), "1\nmine\n3\n");
   const snapshotIds = [deletedRow?.snapshotId ?? ""];
   const answers = await fcs["fcs:undoReverts"](CALLER, { chatId: reply, snapshotIds });
   expect(answers).toMatchObject([{ restored: false }]);

@@ -1,6 +1,10 @@
+import { readFile, stat } from "node:fs/promises";
+import { hostText } from "../../contract";
 import { isInside } from "../disk/followLinks";
+import { describeVersion, keepVersion } from "../disk/keepVersion";
 import { inEncodingOf } from "../disk/writeFile";
 import { noteOutcome, readBaseline, settleDecisions } from "./accepted";
+import { isDocument } from "./isDocument";
 import { noteOthersWork, noteOwnWrite } from "./noteWork";
 import { readContent } from "./readContent";
 import { changedMeanwhile, hashOf, type ReviewedChat, readUntouched, unrevertedRows } from "./reviewedChat";
@@ -72,23 +76,31 @@ async function findOpen(chat: ReviewedChat, row: Snapshot): Promise<Snapshot> {
 
 /**
  * If a reverted file has changed since, adds these changes to both of its stored texts: the one with the chat's changes
- * and the one without them. Throws if both have changed the same lines.
+ * and the one without them. Where both have changed the same lines of a document, those of the chat come back, and the
+ * document is also kept as it is now. Throws if that happens in any other file.
  */
 async function takeInChanges(chat: ReviewedChat, row: Snapshot): Promise<void> {
   const { snapshots, withOthersChanges } = chat;
-  const current = await readContent(row.filePath);
+  const { filePath } = row;
+  const current = await readContent(filePath);
   if (hashOf(current) === row.lastSeen) return;
   await settleDecisions(chat, row);
   const left = await readBaseline(chat, row);
   const wanted = row.reverted?.existed
     ? await readContent(snapshots.pathOf(row.snapshotId, "reverted"))
     : null;
-  const merged =
-    left?.isExact && wanted?.isExact && current?.isExact
-      ? await withOthersChanges(wanted.text, left.text, current.text)
-      : null;
-  if (merged === null || !current) throw changedMeanwhile(row);
-  await snapshots.replace(row.snapshotId, "reverted", await inEncodingOf(row.filePath, merged));
-  await snapshots.keep(row.snapshotId, "baseline", row.filePath);
+  if (!wanted || !current) throw changedMeanwhile(row);
+  const areTexts = left?.isExact && wanted.isExact && current.isExact;
+  let merged = areTexts ? await withOthersChanges(wanted.text, left.text, current.text) : null;
+  if (merged === null) {
+    if (!(await isDocument(filePath))) throw changedMeanwhile(row);
+    const [content, { mtimeMs }] = await Promise.all([readFile(filePath), stat(filePath)]);
+    const kept = describeVersion(filePath, await keepVersion(filePath, content, mtimeMs));
+    chat.tellUser(hostText("versionKept", kept), undefined, kept.path);
+    if (areTexts) merged = await withOthersChanges(current.text, left.text, wanted.text, true);
+  }
+  if (merged !== null)
+    await snapshots.replace(row.snapshotId, "reverted", await inEncodingOf(filePath, merged));
+  await snapshots.keep(row.snapshotId, "baseline", filePath);
   row.lastSeen = current.hash;
 }
