@@ -34,7 +34,8 @@ export const HOST_TEXTS = {
   showFile: "Show",
   thrownAway:
     "{{files}}: the agent's command has thrown away what you had changed there and not committed. The review can bring it back until your next commit.",
-  versionKept: "{{name}} was changed or deleted. Your version from before is kept as {{version}}.",
+  versionKept: "{{name}} was changed. Your version from before is kept as {{version}}.",
+  deletedKept: "{{name}} was deleted. Your version is kept as {{version}}.",
   versionsKept:
     "{{number}} files were changed or deleted. Your versions from before are kept beside them, in folders called “{{folder}}”.",
   takenBackWhole:

@@ -99,7 +99,9 @@ it.each(["kept", "rejected"])(
     const before = `1;MINE\n3;4\n5;${decided === "rejected" ? 6 : 7}\n`;
     expect(await run(made, { "marks.csv": "1;2\n" })).toContain("Earlier versions/marks");
     expect(Object.values(await readVersions())).toEqual([before]);
-    expect(tellUser).toHaveBeenCalledOnce();
+    expect(tellUser.mock.calls.map(([text]) => text)).toEqual([
+      expect.stringMatching(/^marks\.csv was changed\./),
+    ]);
   },
 );
 
@@ -126,7 +128,9 @@ it("keeps what the user has corrected in a document that a command deletes, but 
   for (const name of ["to Ada.docx", "to Cleo.docx"]) await rm(join(documents, name));
   expect(await end()).toContain("Earlier versions/to Ada");
   expect(Object.values(await readVersions())).toEqual(["corrected"]);
-  expect(tellUser).toHaveBeenCalledOnce();
+  expect(tellUser.mock.calls.map(([text]) => text)).toEqual([
+    expect.stringMatching(/^to Ada\.docx was deleted\./),
+  ]);
 });
 
 it.each([

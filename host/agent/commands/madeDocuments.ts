@@ -1,16 +1,22 @@
-import { statSync } from "node:fs";
+import { existsSync, statSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { basename, dirname, join, parse, relative, sep } from "node:path";
 import { hostText } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
-import { isOpenElsewhere, MADE_HERE, OFFICE_DOCUMENT, OWN_DOCUMENT } from "../../disk/documents";
+import {
+  isOpenElsewhere,
+  MADE_HERE,
+  OFFICE_DOCUMENT,
+  OWN_DOCUMENT,
+  TEXT_DOCUMENT,
+} from "../../disk/documents";
 import { followLinks, isInside } from "../../disk/followLinks";
 import { describeVersion, EARLIER_VERSIONS, keepVersion, versionsOf } from "../../disk/keepVersion";
 import { movedPath } from "../../fileChanges/createRenames";
 import type { FileChanges } from "../../fileChanges/fileChanges";
+import { isDocument } from "../../fileChanges/isDocument";
 import { listChanges } from "../../fileChanges/listChanges";
 import type { ReviewedChat } from "../../fileChanges/reviewedChat";
-import { findRoot } from "../../fileChanges/takeUpCommits";
 import { createSaver } from "../../storage/createSaver";
 import type { Project } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
@@ -60,8 +66,6 @@ interface Making {
   path: string;
 }
 
-/** In a repository, texts are part of the program, and the review is enough for them. */
-const TEXT = /\.(csv|tsv|md|txt|html?)$/i;
 const WEB_PAGE = /\.html?$/i;
 const MOST_STATES = 2000;
 const JUST_NOW_MS = 1500;
@@ -72,11 +76,7 @@ const OF_CHAT = " (other chat)";
 async function findDocuments(files: readonly ChangedFile[]): Promise<Set<ChangedFile>> {
   const roots = new Map<string, Promise<string | undefined>>();
   const documents = new Set<ChangedFile>();
-  for (const file of files) {
-    const { filePath } = file;
-    const isOwn = OWN_DOCUMENT.test(filePath) && !(TEXT.test(filePath) && (await findRoot(filePath, roots)));
-    if (isOwn || filePath.includes(MADE_HERE)) documents.add(file);
-  }
+  for (const file of files) if (await isDocument(file.filePath, roots)) documents.add(file);
   return documents;
 }
 
@@ -173,11 +173,12 @@ export async function openMadeDocuments(
     running.add(noteSoFar);
 
     /** What the user is told of: documents of theirs that the command has changed, and the versions from before. */
-    const notices: ReturnType<typeof describeVersion>[] = [];
+    const notices: { text: string; path: string }[] = [];
     function noteVersion(filePath: string, version: string): string {
-      const notice = describeVersion(filePath, version);
-      notices.push(notice);
-      return notice.path;
+      const kept = describeVersion(filePath, version);
+      const text = hostText(existsSync(filePath) ? "versionKept" : "deletedKept", kept);
+      notices.push({ text, path: kept.path });
+      return kept.path;
     }
     /** Keeps what the user or another chat has written. Returns the version's path if there is anything to keep. */
     async function keepOthers({ filePath, was, before }: ChangedFile, mayBeSaved: boolean) {
@@ -238,7 +239,8 @@ export async function openMadeDocuments(
       const replaced = await keepReplaced(documents);
       // Texts that no agent has made stay the user's, whatever changes in them.
       const made = new Set([...states.values()].map(({ path }) => path));
-      const isOwnText = ({ filePath, was }: ChangedFile) => was && TEXT.test(filePath) && !made.has(filePath);
+      const isOwnText = ({ filePath, was }: ChangedFile) =>
+        was && TEXT_DOCUMENT.test(filePath) && !made.has(filePath);
       const ownTexts = new Set(chatId ? reviewed.filter(isOwnText) : []);
       const rewritten = chatId && ownTexts.size ? await fileChanges.review(chatId, listRewritten) : [];
       const present = new Set(files.map(({ is }) => is));
@@ -266,8 +268,11 @@ export async function openMadeDocuments(
       const [notice] = notices;
       if (notice) {
         const several = { number: notices.length, folder: EARLIER_VERSIONS };
-        const text = notices.length > 1 ? hostText("versionsKept", several) : hostText("versionKept", notice);
-        tellUser(text, undefined, notice.path);
+        tellUser(
+          notices.length > 1 ? hostText("versionsKept", several) : notice.text,
+          undefined,
+          notice.path,
+        );
       }
       const writes = files.filter((file) => !saved.has(file));
       const old = new Set(files.map(({ was }) => was));
@@ -332,11 +337,11 @@ export async function openMadeDocuments(
       }),
     async writeOver({ chatId, filePath }, write) {
       const stats = statSync(filePath, { throwIfNoEntry: false });
-      const isHere = filePath.includes(MADE_HERE);
-      const isMade = isHere || [...states.values()].some((making) => making.path === filePath);
+      const isMade =
+        filePath.includes(MADE_HERE) || [...states.values()].some((making) => making.path === filePath);
       const isCorrected =
         stats && isMade && OWN_DOCUMENT.test(filePath) && isOfUser(filePath, toState(stats));
-      if (!isCorrected || (!isHere && (await findRoot(filePath)))) return write();
+      if (!isCorrected || !(await isDocument(filePath))) return write();
       const before = await readFile(filePath);
       const result = await write();
       const kept = describeVersion(filePath, await keepVersion(filePath, before, stats.mtimeMs));
