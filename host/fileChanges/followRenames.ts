@@ -73,9 +73,9 @@ function addToRow(row: Snapshot, rename: Rename, by: RenamedBy): Rename | undefi
   return hasOldName ? joinRenames(renamed, rename, filePath) : undefined;
 }
 
-/** Puts the new paths into a review. */
+/** Puts the new paths into a review, without saving it. */
 async function moveRows(chat: ReviewedChat, rename: Rename, by: RenamedBy): Promise<void> {
-  const { snapshots, changed } = chat;
+  const { snapshots } = chat;
   const renameOf = (path: string) => (by === "review" ? exchangeOf(path, rename) : rename);
   const moved = (path: string) => movedPath(path, renameOf(path));
   // A review can't hold two files with the same path. The chat may have deleted a file that had the new name.
@@ -101,18 +101,16 @@ async function moveRows(chat: ReviewedChat, rename: Rename, by: RenamedBy): Prom
   }
   snapshots.moveNews(moved);
   for (const folder of folders.values()) await noteMove(chat, folder);
-  await snapshots.save();
-  changed();
 }
 
-/** Returns a document in the folder that somebody has put there or changed since `time`. Those in `own` don't count. */
+/** Returns a document in the folder that somebody has put there or changed since `time`. Those of the chat don't count. */
 async function findLater(
   folder: string,
   time: number,
-  own: ReadonlySet<string>,
+  isOfChat: (path: string) => boolean,
 ): Promise<string | undefined> {
   const names = await readdir(folder).catch(() => []);
-  const others = names.filter((name) => OWN_DOCUMENT.test(name) && !own.has(join(folder, name)));
+  const others = names.filter((name) => OWN_DOCUMENT.test(name) && !isOfChat(join(folder, name)));
   const stats = await inPortions(others, (name) => stat(join(folder, name)).catch(() => undefined));
   return others.find((_, index) => (stats[index]?.ctimeMs ?? 0) > time);
 }
@@ -157,8 +155,9 @@ async function renameReverted(
         await noteMove(chat, row.renamed);
         return true;
       }
-      const own = new Set(chat.snapshots.rows.map(({ filePath }) => renamed.reduce(movedPath, filePath)));
-      const name = row.renamed.at && (await findLater(present, row.renamed.at, own));
+      const isOfChat = (path: string) =>
+        chat.snapshots.rows.some(({ filePath }) => renamed.reduce(movedPath, filePath) === path);
+      const name = row.renamed.at && (await findLater(present, row.renamed.at, isOfChat));
       if (name) {
         await refuse(row, rename, isOnlyRenamed, hostText("folderStays", { folder: present, name }));
         return true;
@@ -216,6 +215,8 @@ export function followRenames(reviews: Reviews, windows: Windows, threads: Threa
       const work = async (chat: ReviewedChat) => {
         for (const rename of renamed)
           await moveRows(chat, rename, by === "chat" && !own.includes(id) ? "others" : by);
+        await chat.snapshots.save();
+        chat.changed();
       };
       await reviews.reviewWithoutCommits(id, work).catch(() => {});
     }
