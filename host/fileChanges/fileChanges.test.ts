@@ -1202,6 +1202,8 @@ it.each([
   for (const id of [lastReplyOf(chatId), chatId]) {
     await fcs["fcs:revertAll"](CALLER, { chatId: id });
     expect([readAll(), await list()]).toEqual([old, []]);
+    // If the file is open, its old name is noticed as well.
+    for (const { moved } of seen) if (moved) await changes.followOthersRename(moved.to, moved.from);
     const snapshotIds = (await fcs["fcs:reverts"](CALLER, { chatId: id })).map((one) => one.snapshotId);
     await fcs["fcs:undoReverts"](CALLER, { chatId: id, snapshotIds });
     expect([readAll(), await list()]).toEqual([present, seen]);

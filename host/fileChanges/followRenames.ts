@@ -235,6 +235,8 @@ export function followRenames(reviews: Reviews, windows: Windows, threads: Threa
       inOrder("renames", async () => {
         const chats = await Promise.allSettled(reviews.opened.values());
         if (chats.some((chat) => chat.status === "fulfilled" && chat.value.runningCommands)) return;
+        // A command or a revert may have renamed the file, which is followed already.
+        if (renames.presentPath(from) === to) return;
         // The file may have got its old name back meanwhile.
         if (!existsSync(from) && existsSync(to)) await byUser(from, to);
       }),
