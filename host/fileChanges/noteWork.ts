@@ -92,6 +92,7 @@ export async function noteOthersWorkAfterCommand(chat: ReviewedChat, isByGit: bo
     if (hash === row.written) continue;
     if (row.completed && isByGit) await forgetReviewed(chat, row);
     else await moveToBaseline(chat, row, isByGit);
+    chat.changed();
   }
 }
 

@@ -14,6 +14,7 @@ const SLOW = "Under Wine it takes longer than anybody waits.";
 export const notOnWindows: [file: string, reason: string, ...tests: string[]][] = [
   ["host/agent/commands/collectOutput.test.ts", BASH],
   ["host/agent/commands/commandGrants.test.ts", LINKS],
+  ["host/agent/commands/lastChecks.test.ts", BASH],
   ["host/agent/commands/readCommand.test.ts", BASH],
   ["host/agent/commands/shellForOne.test.ts", BASH],
   ["host/agent/commands/shells.test.ts", BASH],

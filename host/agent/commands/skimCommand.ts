@@ -1,6 +1,10 @@
 /** One call of a program, split into words. Quotes are removed. Redirections such as `2>errors.txt` are words too. */
 interface CommandPart {
   words: string[];
+  /** where it begins in the text */
+  start: number;
+  /** all separators between it and the part before, such as `&&` or `|` and a line end */
+  separatorBefore: string;
 }
 
 export interface SkimmedCommand {
@@ -25,7 +29,7 @@ const DOCUMENT_START = /<<(-?)[ \t]*(["']?|\\)(\w+)\2(?=[\s;&|<>()]|$)/y;
 export function skimCommand(text: string): SkimmedCommand {
   const parts: CommandPart[] = [];
   const documents: HereDocument[] = [];
-  let part: CommandPart = { words: [] };
+  let part: CommandPart = { words: [], start: 0, separatorBefore: "" };
   let word: string | null = null;
   let hasQuotes = false;
   let substitution: string | undefined;
@@ -44,10 +48,13 @@ export function skimCommand(text: string): SkimmedCommand {
     word = null;
     hasQuotes = false;
   };
-  const endPart = () => {
+  const endPart = (separator = "") => {
     endWord();
-    if (part.words.length) parts.push(part);
-    part = { words: [] };
+    if (part.words.length) {
+      parts.push(part);
+      part = { words: [], start: at, separatorBefore: "" };
+    }
+    part.separatorBefore += separator;
   };
 
   const readExpansion = () => {
@@ -103,6 +110,7 @@ export function skimCommand(text: string): SkimmedCommand {
 
   for (; at < text.length; at++) {
     const character = text[at];
+    if (word === null && !part.words.length) part.start = at;
     const redirection = matchHere(REDIRECTION)?.[0];
     if (character === "\\") {
       if (text[at + 1] !== "\n") {
@@ -120,14 +128,14 @@ export function skimCommand(text: string): SkimmedCommand {
       at = (lineEnd < 0 ? text.length : lineEnd) - 1;
     } else if (character === " " || character === "\t") endWord();
     else if (character === "\n") {
-      endPart();
+      endPart(character);
       skipDocuments();
     } else if (/^[<>]\(/.test(text.slice(at, at + 2))) {
       substitution ??= `${character}(…)`;
       endPart();
     } else if (text.startsWith("<<", at) && redirection !== "<<<") readDocumentStart();
     else if (redirection) readRedirection(redirection);
-    else if (/[;&|()]/.test(character)) endPart();
+    else if (/[;&|()]/.test(character)) endPart(character);
     else {
       readExpansion();
       add(character);

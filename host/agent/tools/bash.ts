@@ -1,5 +1,5 @@
 import { stripVTControlCharacters } from "node:util";
-import { type AllowableProgram, printedText, workingScriptOf } from "../../../contract";
+import { printedText, workingScriptOf } from "../../../contract";
 import { startAwakeTimer } from "../../../contract/awakeTimer";
 import { withTimeLimit } from "../../async/linkedAbort";
 import type { FileChanges } from "../../fileChanges/fileChanges";
@@ -7,6 +7,7 @@ import { ownerChat } from "../actor";
 import { type CollectedOutput, collectOutput } from "../commands/collectOutput";
 import { allowablePrograms } from "../commands/commandGrants";
 import { findDanger } from "../commands/findDanger";
+import { changesNothing, findLastChecks, noticePart } from "../commands/lastChecks";
 import type { MadeDocuments } from "../commands/madeDocuments";
 import type { CommandEnd, Shells } from "../commands/shells";
 import { skimCommand } from "../commands/skimCommand";
@@ -36,33 +37,14 @@ export interface BashServices {
   fileChanges: WriteKeeper & Pick<FileChanges, "beginCommand" | "checkAfterCommand" | "noteCommandWrites">;
 }
 
-/** Matches the start of a command that runs a script which could change files, such as `npm run format`. */
-const RUNS_SCRIPT = /\brun (?!(build|check|lint|test[\w:-]*|typecheck)$)/;
-/**
- * Matches builds and tests that the user can't allow by their first words, since such programs can do much else. A `cd`
- * often comes before them.
- */
-const BUILDS =
-  /^(cd|dotnet (build|test)|(npx )?playwright test|\S*(gradlew?|mvnw?) (-\S+ |clean )*[\w:]*(build|check|compile|install|package|test|verify)\w*)( |$)/;
-/** Matches options with which a check or test also writes files, such as `--fix` and `npm test -- -u`. */
-const MENDS = /\s(--fix|--write|-\S*update)|\btest\b.*\s-u\b/;
-
-/**
- * Tests, builds, searches and the like change no sources or documents. What changes in these while they run is the
- * user's work.
- */
-const changesNothing = (command: string, programs: readonly AllowableProgram[]): boolean =>
-  programs.length > 0 &&
-  programs.every(({ words, length }) => length > 0 || BUILDS.test(words.join(" "))) &&
-  !programs.some(({ words, length }) => RUNS_SCRIPT.test(words.slice(0, length).join(" "))) &&
-  !MENDS.test(command) &&
-  !command.includes("artifacts");
-
 /** For commands that change nothing. Whatever has changed while they ran is noted as somebody else's work. */
-const notWatched = ({ fileChanges }: BashServices): BashServices["madeDocuments"] => ({
-  beginCommand: async (_project, _command, chatId) => async () => {
-    if (chatId) await fileChanges.noteCommandWrites(chatId, []).catch(() => {});
-    return "";
+const notWatched = (services: BashServices): BashServices => ({
+  ...services,
+  madeDocuments: {
+    beginCommand: async (_project, _command, chatId) => async () => {
+      if (chatId) await services.fileChanges.noteCommandWrites(chatId, []).catch(() => {});
+      return "";
+    },
   },
 });
 
@@ -96,9 +78,8 @@ export const createBash = (services: BashServices): Tool => ({
     const script = dangerReason ? undefined : workingScriptOf(command);
     const isCovered = script !== undefined && (await mayStart(context.paths, context.paths.resolve(script)));
     const seconds = readSeconds(timeout);
-    const used = changesNothing(command, programs)
-      ? { ...services, madeDocuments: notWatched(services) }
-      : services;
+    const isWatched = !changesNothing(command, programs);
+    const used = isWatched ? services : notWatched(services);
     return {
       consent: {
         type: "bash",
@@ -109,8 +90,11 @@ export const createBash = (services: BashServices): Tool => ({
           : {}),
         ...(isCovered && { isCovered }),
       },
-      run: () =>
-        background ? startInBackground(command, context, used) : runAndWait(command, seconds, context, used),
+      run: async () => {
+        if (background) return startInBackground(command, context, used);
+        const checksStart = isWatched ? await findLastChecks(command, context) : undefined;
+        return runAndWait(command, seconds, context, used, checksStart);
+      },
     };
   },
 });
@@ -159,15 +143,47 @@ async function runAndWait(
   text: string,
   seconds: number,
   context: ToolContext,
-  { shells, fileChanges, madeDocuments }: BashServices,
+  services: BashServices,
+  /** where in the text the last checks begin, which change nothing */
+  checksStart = text.length,
 ): Promise<ToolResult> {
+  const endChanges = await followPart(text.slice(0, checksStart), context, services);
+  let checking: Promise<() => Promise<string>> | undefined;
+  /** The last checks count as a command of their own, so what the user saves while they run stays theirs. */
+  const beginChecks = () => {
+    checking = endChanges().then(() => followPart(text.slice(checksStart), context, notWatched(services)));
+    checking.catch(() => {});
+  };
+  const marked = checksStart < text.length ? noticePart(text, checksStart, beginChecks) : undefined;
+  async function end(): Promise<string> {
+    await marked?.endLooking();
+    const endChecks = await checking;
+    await endChecks?.();
+    return endChanges();
+  }
+  try {
+    return await waitFor(marked?.text ?? text, seconds, context, services.shells, end);
+  } finally {
+    await end();
+  }
+}
+
+/** Notes what a command or a part of it changes. Call the returned function when that has ended. */
+async function followPart(
+  part: string,
+  context: ToolContext,
+  { fileChanges, madeDocuments }: BashServices,
+): Promise<() => Promise<string>> {
   const chatId = ownerChat(context);
+  const check = () => fileChanges.checkAfterCommand(chatId).catch(() => {});
   await fileChanges.beginCommand(chatId).catch(() => {});
   try {
-    const whenEnded = await madeDocuments.beginCommand(context.project, text, chatId);
-    return await waitFor(text, seconds, context, shells, whenEnded);
-  } finally {
-    await fileChanges.checkAfterCommand(chatId).catch(() => {});
+    const whenEnded = await madeDocuments.beginCommand(context.project, part, chatId);
+    let ended: Promise<string> | undefined;
+    return () => (ended ??= whenEnded().finally(check));
+  } catch (error) {
+    await check();
+    throw error;
   }
 }
 

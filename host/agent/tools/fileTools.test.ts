@@ -213,6 +213,8 @@ it.each([
   ["npm test --version -- -u", ["begin", "end"]],
   ["cd . && ./gradlew -q clean :app:test 2>&1 | tail -1", []],
   ["./gradlew test; ./gradlew format | tail -1", ["begin", "end"]],
+  ["uv run pytest -q 2>&1 | tail -1", []],
+  ["uv run ruff check --fix | tail -1", ["begin", "end"]],
   ["touch activate && source ./activate && npm run build --version", []],
   ["mkdir -p .vantre/artifacts && cd .vantre/artifacts && ls", ["begin", "end"]],
 ])(
