@@ -294,6 +294,18 @@ it("keeps what the user has written in an agent's text when a tool writes it ane
 describe("documents that lie in the project's folder", () => {
   const inFolder = (name: string) => join("..", "..", name);
 
+  it("knows in which agents' texts the user has written, also after another agent has written them anew", async () => {
+    const made = await open();
+    await mkdir(join(folder, ".git"));
+    const holdsUnkept = () => made.holdsUnkept(join(folder, "status.md"));
+    await writeWithTool(inFolder("status.md"), "Monday");
+    expect(await holdsUnkept()).toBe(false);
+    await put(inFolder("status.md"), "Monday\nAsk Karin.");
+    expect(await holdsUnkept()).toBe(true);
+    await writeWithTool(inFolder("status.md"), "Tuesday\nAsk Karin.");
+    expect(await holdsUnkept()).toBe(true);
+  });
+
   it("keeps the user's version, and puts the change under review", async () => {
     await put(inFolder("Marks.xlsx"), "PK\0mine");
     const made = await open();

@@ -1,4 +1,4 @@
-import { existsSync, statSync } from "node:fs";
+import { existsSync, type Stats, statSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { basename, dirname, join, parse, relative, sep } from "node:path";
 import { hostText } from "../../../contract";
@@ -47,6 +47,11 @@ export interface MadeDocuments {
    * written in it since, their version is kept too.
    */
   writeOver<T>(file: { chatId: string; filePath: string }, write: () => Promise<T>): Promise<T>;
+  /**
+   * Whether an agent had made the text and the user has written in it, but `writeOver` keeps no version of that, since the
+   * text lies in a repository. What the user hasn't committed yet is nowhere else.
+   */
+  holdsUnkept(filePath: string): Promise<boolean>;
   /**
    * `findOthers` is called before each command of a chat. Files for which the returned function returns true never count
    * as changed by that command.
@@ -128,6 +133,12 @@ export async function openMadeDocuments(
   function isOfUser(path: string, state: State): boolean {
     const isOld = path.includes(MADE_HERE) && dateOf(state) < since;
     return !states.has(state) && !isOld;
+  }
+
+  /** Whether an agent had made the text, and the user has written in it. */
+  function isCorrected(path: string, stats: Stats): boolean {
+    const isMade = path.includes(MADE_HERE) || [...states.values()].some((making) => making.path === path);
+    return isMade && OWN_DOCUMENT.test(path) && isOfUser(path, toState(stats));
   }
 
   /** For each running command, notes what it has changed in files that somebody else is about to write. */
@@ -337,17 +348,17 @@ export async function openMadeDocuments(
       }),
     async writeOver({ chatId, filePath }, write) {
       const stats = statSync(filePath, { throwIfNoEntry: false });
-      const isMade =
-        filePath.includes(MADE_HERE) || [...states.values()].some((making) => making.path === filePath);
-      const isCorrected =
-        stats && isMade && OWN_DOCUMENT.test(filePath) && isOfUser(filePath, toState(stats));
-      if (!isCorrected || !(await isDocument(filePath))) return write();
+      if (!stats || !isCorrected(filePath, stats) || !(await isDocument(filePath))) return write();
       const before = await readFile(filePath);
       const result = await write();
       const kept = describeVersion(filePath, await keepVersion(filePath, before, stats.mtimeMs));
       tellUser(hostText("versionKept", kept), undefined, kept.path);
       noteStates([[toState(statSync(filePath)), { chatId, path: filePath }]]);
       return result;
+    },
+    async holdsUnkept(filePath) {
+      const stats = statSync(filePath, { throwIfNoEntry: false });
+      return stats !== undefined && isCorrected(filePath, stats) && !(await isDocument(filePath));
     },
     leaveOut: (given) => {
       findOthers = given;

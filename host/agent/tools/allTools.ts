@@ -41,7 +41,7 @@ export interface ToolServices extends BashServices {
   agents: Agents;
   errands: Errands;
   recentProjects(): Promise<Project[]>;
-  madeDocuments: Pick<MadeDocuments, "beginCommand" | "writeOver">;
+  madeDocuments: Pick<MadeDocuments, "beginCommand" | "writeOver" | "holdsUnkept">;
 }
 
 export const allTools = (services: ToolServices): Tool[] => {

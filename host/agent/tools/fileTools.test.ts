@@ -22,7 +22,10 @@ import { createRead } from "./read";
 import type { PreparedCall, Tool, ToolContext } from "./tool";
 import { createWrite } from "./write";
 
-const madeDocuments: Pick<MadeDocuments, "writeOver"> = { writeOver: (_file, write) => write() };
+const madeDocuments: Pick<MadeDocuments, "writeOver" | "holdsUnkept"> = {
+  writeOver: (_file, write) => write(),
+  holdsUnkept: async () => false,
+};
 let outside: string;
 let project: string;
 let context: ToolContext;
@@ -195,6 +198,29 @@ it("keeps the text from before when an edit deletes a paragraph, but not for eac
   await replace(`${paragraph}\n\n`, "");
   expect(await get("report.md")).toBe("# June\n\nFine.\n");
   expect(kept).toEqual([`# June\n\n${paragraph}\n\nFine.\n`]);
+});
+
+it("has a text read in which the user has written too, and says which lines are gone when it's written anew", async () => {
+  const write = createWrite(fileChanges, { ...madeDocuments, holdsUnkept: async () => true });
+  const report = (content: string) => use(write, { file_path: "status.md", content, ...about });
+  await report("# Monday\n\nAll is well.\n");
+  await put("status.md", "# Monday\n\nAsk Karin.\nAll is well.\n");
+  // Each run of a routine is a chat of its own.
+  const chatId = "next run";
+  context = {
+    ...context,
+    chatId,
+    paths: createChatPaths(project, { isProjectThere: () => true, toolOutput: () => "" }, async () => [
+      project,
+    ]),
+  };
+  for (const _ of [1, 2])
+    await expect(report("# Tuesday\n")).rejects.toThrow("Read it first, and keep what is theirs");
+  await use(read, { file_path: "status.md" });
+  const told = await report("# Tuesday\n\nAll is well.\n");
+  expect(told.raw).toMatch(/These lines are gone now:\n# Monday\nAsk Karin\.$/);
+  // By now, the chat's model knows the text as its own.
+  expect((await report("# Wednesday\n")).raw).not.toContain("gone");
 });
 
 it("leaves a script that makes a document out of the review", async () => {

@@ -8,7 +8,22 @@ import { type Tool, type ToolContext, ToolError } from "./tool";
 /** No program opens such a file if it holds plain text. */
 const NO_TEXT = /\.(docx|docm|odt|xlsx|xlsm|ods|pptx|odp|pdf)$/i;
 
-export function createWrite(fileChanges: WriteKeeper, { writeOver }: Pick<MadeDocuments, "writeOver">): Tool {
+/** The model has read a longer text and still knows it. */
+const MOST_CHARACTERS = 4000;
+
+/** Returns what to tell the model once it has written a text anew in which the user had written too. */
+function describeGone(before: string, after: string): string {
+  const lines = before.split(/\r?\n/).filter((line) => !after.includes(line.trim()));
+  if (lines.length === 0) return "";
+  const gone = lines.join("\n");
+  const which = gone.length > MOST_CHARACTERS ? "" : ` These lines are gone now:\n${gone}`;
+  return `\nThe user had written in it too. Put back what is theirs, unless it was to go.${which}`;
+}
+
+export function createWrite(
+  fileChanges: WriteKeeper,
+  { writeOver, holdsUnkept }: Pick<MadeDocuments, "writeOver" | "holdsUnkept">,
+): Tool {
   const warned = new Set<string>();
   /** Refuses a call that may be a mistake. If the chat's model repeats the call, it's allowed. */
   const warnOnce = ({ chatId }: ToolContext, text: string) => {
@@ -17,6 +32,8 @@ export function createWrite(fileChanges: WriteKeeper, { writeOver }: Pick<MadeDo
     warned.add(warning);
     throw new ToolError(text);
   };
+  /** What chats have written anew, by chat and path. Only texts are here in which the user had written. */
+  const written = new Map<string, string>();
   return {
     name: "Write",
     description:
@@ -41,6 +58,11 @@ export function createWrite(fileChanges: WriteKeeper, { writeOver }: Pick<MadeDo
         const rename = context.paths.describeRename(path);
         if (before === null && rename)
           warnOnce(context, `${rename} Write there, or repeat the call if a new ${label} is to be made.`);
+        const holdsUsers = before !== null && (await holdsUnkept(path));
+        if (holdsUsers && !context.paths.knows(path))
+          throw new ToolError(
+            `${label} exists already, and the user has written in it too. Read it first, and keep what is theirs.`,
+          );
         if (before !== null && !context.paths.knows(path))
           warnOnce(
             context,
@@ -53,16 +75,23 @@ export function createWrite(fileChanges: WriteKeeper, { writeOver }: Pick<MadeDo
           before === null
             ? `File successfully created: ${label}`
             : `File written with its new text: ${label}`;
-        const call = await prepareFileChange(
-          { path, before, after: keepTextFormat(before, content), what, why, done },
-          context,
-          fileChanges,
-        );
+        const after = keepTextFormat(before, content);
+        const call = await prepareFileChange({ path, before, after, what, why, done }, context, fileChanges);
         if (before === null) return call;
         for (const info of [call.consent, call.change])
           if (info?.type === "file_editing") info.action = "overwrite";
         const file = { chatId: ownerChat(context), filePath: path };
-        return { ...call, run: (isApproved) => writeOver(file, async () => call.run(isApproved)) };
+        return {
+          ...call,
+          run: async (isApproved) => {
+            const result = await writeOver(file, async () => call.run(isApproved));
+            if (!holdsUsers) return result;
+            const own = `${context.chatId} ${path}`;
+            const isOwn = written.get(own) === before;
+            written.set(own, after);
+            return isOwn ? result : { ...result, raw: result.raw + describeGone(before, after) };
+          },
+        };
       });
     },
   };
