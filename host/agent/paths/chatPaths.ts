@@ -83,6 +83,9 @@ export function createChatPaths(
       return undefined;
     }
   };
+  /** What the chat has read belongs to the file, so it also holds after a rename. */
+  const knownState = (path: string) =>
+    known.get(path) ?? [...known].find(([former]) => presentPath(former) === path)?.[1];
   const label = (path: string) =>
     isInside(path, projectDir) ? relative(projectDir, path).replaceAll(sep, "/") || "." : path;
   return {
@@ -104,16 +107,16 @@ export function createChatPaths(
       if (present !== path)
         return `${label(path)} is ${label(present)} now, since it or its folder was renamed.`;
     },
-    knows: (path) => known.has(path),
+    knows: (path) => knownState(path) !== undefined,
     isOpenToRead,
-    stateOf: async (path) => known.get(path) ?? presentState(path),
+    stateOf: async (path) => knownState(path) ?? presentState(path),
     noteRead: async (path, state) => {
       const read = state ?? (await presentState(path));
       if (read) known.set(path, read);
       else known.delete(path);
     },
     hasChanged: async (path) => {
-      const then = known.get(path);
+      const then = knownState(path);
       return then !== undefined && then !== (await presentState(path));
     },
     // `name` may contain an id from a stored chat, which somebody could have edited. So the slashes are replaced, and

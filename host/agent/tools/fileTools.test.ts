@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { mkdir, mkdtemp, readFile, rm, stat, symlink, utimes, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, rename, rm, stat, symlink, utimes, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { PDFDocument } from "@napi-rs/canvas";
@@ -425,6 +425,19 @@ it("names the present path of a file that the user has renamed, and makes no sec
     await expect(use(tool, input)).rejects.toThrow("former.txt is present.txt now");
   await use(write, { ...former, content: "new" });
   expect(await get("former.txt")).toBe("new");
+});
+
+it("needn't read a file again that the user has renamed, unless it has changed", async () => {
+  await put("former.txt", "one");
+  await use(read, { file_path: "former.txt" });
+  await rename(join(project, "former.txt"), join(project, "present.txt"));
+  const write = createWrite(fileChanges, madeDocuments);
+  const present = { file_path: "present.txt", content: "two", ...about };
+  await put("present.txt", "one, by somebody else");
+  await expect(use(write, present)).rejects.toThrow("changed");
+  await put("present.txt", "one");
+  await use(write, present);
+  expect(await get("present.txt")).toBe("two");
 });
 
 it("makes new files with their folders, and knows what lies outside the project", async () => {
