@@ -18,13 +18,18 @@ export type PaneActions = Pick<
 export function createPaneActions(tabs: TabAccess): PaneActions {
   const dockedTabOf = (tabId: string): Tab | undefined => tabs.findTab(tabs.get().dockedBrowserTabs[tabId]);
 
-  /** the nearest tab to the left in the pane, or else its first tab, but never a page beside its chat */
-  function successorOf(removed: Tab): string | null {
+  /**
+   * The tab that a pane shows after its current one has left, perhaps with others: the nearest to the left that stays,
+   * or else the first, but never a page beside its chat.
+   */
+  function successorOf(current: Tab, leaving: ReadonlySet<string>): string | null {
     const { tabs: all, dockedBrowserTabs } = tabs.get();
     const docked = new Set(Object.values(dockedBrowserTabs));
-    const inPane = all.filter((tab) => paneOf(tab) === paneOf(removed) && !docked.has(tab.id));
-    const before = all.slice(0, all.indexOf(removed)).findLast((tab) => inPane.includes(tab));
-    return (before ?? inPane.find((tab) => tab !== removed))?.id ?? null;
+    const staying = all.filter(
+      (tab) => paneOf(tab) === paneOf(current) && !docked.has(tab.id) && !leaving.has(tab.id),
+    );
+    const before = all.slice(0, all.indexOf(current)).findLast((tab) => staying.includes(tab));
+    return (before ?? staying[0])?.id ?? null;
   }
 
   /** Moves the tabs to the end of the pane, which then shows the first of them. If one was active, it stays active. */
@@ -34,8 +39,11 @@ export function createPaneActions(tabs: TabAccess): PaneActions {
     const last = rest.findLastIndex((tab) => paneOf(tab) === paneId);
     const list = rest.toSpliced(last < 0 ? rest.length : last + 1, 0, ...moved);
     const activeTabIdByPane = { ...tabs.get().activeTabIdByPane, [paneId]: moved[0].id };
-    for (const [otherPane, activeId] of Object.entries(activeTabIdByPane))
-      if (otherPane !== paneId && activeId && ids.has(activeId)) activeTabIdByPane[otherPane] = null;
+    for (const [otherPane, activeId] of Object.entries(activeTabIdByPane)) {
+      const current = tabs.findTab(activeId);
+      if (otherPane !== paneId && current && ids.has(current.id))
+        activeTabIdByPane[otherPane] = successorOf(current, ids);
+    }
     const { activeTabId } = tabs.get();
     tabs.write({
       tabs: list,
@@ -58,7 +66,7 @@ export function createPaneActions(tabs: TabAccess): PaneActions {
       if (tab) {
         const { activeTabId, activeTabIdByPane, tabGroups, dockedBrowserTabs } = tabs.get();
         const paneId = paneOf(tab);
-        const successor = successorOf(tab);
+        const successor = successorOf(tab, new Set([tabId]));
         const list = tabs.get().tabs.filter((other) => other !== tab);
         tabs.write({
           tabs: list,

@@ -258,6 +258,18 @@ describe("panes", () => {
     expect(tabs().activeTabId).toBeNull();
   });
 
+  it("show the tab on the left when their current one moves to another pane", () => {
+    const right = split();
+    const shown = () => tabs().activeTabIdByPane.root;
+    tabs().handleSelectTab("c");
+    tabs().moveTabToPane("c", right);
+    expect(shown()).toBe("b");
+    tabs().moveTabToPane("c", "root");
+    const group = tabs().createGroup("Run", null, ["b", "c"]);
+    tabs().moveGroupToPane(group, right);
+    expect(shown()).toBe("a");
+  });
+
   it("agree with the active tab, whoever changes which of them", () => {
     const shown = () => {
       const { activePaneId } = usePaneLayoutStore.getState();
