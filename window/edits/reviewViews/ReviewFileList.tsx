@@ -47,11 +47,9 @@ export function ReviewFileList({ chatId, isActive, onExit, onOpenFile }: ReviewF
   return (
     <div className={styles.view}>
       <div className={styles.header}>
-        <span>
-          {undoable.length > 0 && (
-            <ReviewHeaderUndo files={undoable} isUndoing={isUndoing} onUndo={() => void undo()} />
-          )}
-        </span>
+        {undoable.length > 0 && (
+          <ReviewHeaderUndo files={undoable} isUndoing={isUndoing} onUndo={() => void undo()} />
+        )}
         <ReviewHeaderControls
           diffType={diffType}
           enableWrap={enableWrap}

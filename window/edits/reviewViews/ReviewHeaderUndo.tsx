@@ -17,8 +17,8 @@ export function ReviewHeaderUndo({ files, isUndoing, onUndo }: ReviewHeaderUndoP
   const putBack = names && t("chat:review.undoRevert", { names });
   const tooltip = putBack ? `${putBack} (${formatDateTime(files[0].at)})` : t("chat:review.undoLastChange_2");
   return (
-    <div data-testid="review-header-undo-stats">
-      <Tooltip content={tooltip} direction="bottom" alignment="start">
+    <div className={styles.undo} data-testid="review-header-undo-stats">
+      <Tooltip content={tooltip} direction="bottom" alignment="start" wrapperStyles={{ minWidth: 0 }}>
         <DiffNeutral disabled={isUndoing} onClick={onUndo}>
           <UndoIcon size={12} />
           <span className={styles.undone}>{putBack || t("chat:fileEdit.undo")}</span>
