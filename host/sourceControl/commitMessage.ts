@@ -9,6 +9,7 @@ import {
   isTracked,
   isUntracked,
   type PresentPath,
+  pathOf,
   readChangesWithRenames,
 } from "./git/readChanges";
 import { PLAIN_DIFF } from "./git/readPatches";
@@ -77,8 +78,13 @@ export async function suggestCommitMessage(
   if (!preset) throw new GitFailure("NO_MODEL");
   const writer = { callModel, preset, limitMs: SUGGESTION_MS };
   if (changes.some(isStaged)) return writeCommitMessage(root, ["--cached"], writer);
-  const renamed = changes.filter(isRenamedInTree).slice(0, STAT_LINES);
-  const lines = renamed.map(({ origPath, path }) => `${origPath} => ${path}`);
-  const remark = lines.length ? `\nShown as deleted, but renamed:\n${lines.join("\n")}` : "";
+  const list = (heading: string, lines: string[]) =>
+    lines.length ? `\n${heading}\n${lines.slice(0, STAT_LINES).join("\n")}` : "";
+  const renamed = changes.filter(isRenamedInTree).map(({ origPath, path }) => `${origPath} => ${path}`);
+  // The user may stage them once the message is written.
+  const added = changes.filter((change) => isUntracked(change) && !isRenamedInTree(change)).map(pathOf);
+  const remark =
+    list("Shown as deleted, but renamed:", renamed) +
+    list("New files, which may belong to the change:", added);
   return writeCommitMessage(root, [], { ...writer, remark });
 }

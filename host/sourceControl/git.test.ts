@@ -558,6 +558,7 @@ describe("a suggested message", () => {
     renames.add(join(root, "b"), join(root, "c"));
     await suggest("x");
     expect(asked).toContain("b => c");
+    expect(asked).toMatch(/New files.*:\nnew$/);
     sh("mv c b; echo staged > a; echo noise > package-lock.json; git add -A; echo unstaged > b");
     await expect(suggest("x", null)).rejects.toMatchObject({ code: "NO_MODEL" });
     await expect(suggest(" ")).rejects.toMatchObject({ code: "SUGGEST_FAILED" });
