@@ -270,9 +270,10 @@ describe("source control", () => {
         hasUnsavedChanges,
       });
     await setUnsaved(true);
-    await primary().click();
     await page.getByText("Without the unsaved changes in a.txt").waitFor();
     await setUnsaved(false);
+    await page.getByText("Without the unsaved changes").waitFor({ state: "detached" });
+    await primary().click();
     await page.getByText("No uncommitted changes.").waitFor();
     await choose(/Push/);
     await page.getByText("Pushed main.").waitFor();

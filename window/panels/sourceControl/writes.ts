@@ -6,7 +6,6 @@ import type {
   GitWriteAnswer,
   ModelPreset,
 } from "../../../contract";
-import { isPathInside, pathBaseName, pathSep } from "../../files";
 import { i18n } from "../../i18n";
 import { beginLoad, formatSourceControlError, runGitCall } from "./gitCalls";
 import { refresh } from "./loads";
@@ -80,13 +79,6 @@ export function discardFiles(files: GitWorkingFile[]): Promise<void> {
   );
 }
 
-/** Says which files of the repository have unsaved text, which no commit contains. */
-function unsavedIn(root: string): string {
-  const paths = window.hostAPI.getUnsavedFiles().filter((path) => isPathInside(path, root, pathSep));
-  const names = paths.map((path) => pathBaseName(path)).join(", ");
-  return names && i18n.t("common:sourceControl.unsavedLeftOut", { names });
-}
-
 export async function commit(options?: CommitOptions): Promise<void> {
   const written = get().commitMessage;
   if (!written.trim())
@@ -95,10 +87,8 @@ export async function commit(options?: CommitOptions): Promise<void> {
     "commit",
     async (root) => {
       const answer = await window.hostAPI.gitCommit(root, written.trim(), options);
-      if (!answer.ok) return answer;
-      forgetMessageDraft(root, written);
-      const summary = [answer.data.summary, unsavedIn(root)].filter(Boolean).join("\n");
-      return { ...answer, data: { ...answer.data, summary } };
+      if (answer.ok) forgetMessageDraft(root, written);
+      return answer;
     },
     // If a slow hook ran, the user may have started the next message, which is kept.
     () => get().commitMessage === written && set({ commitMessage: "" }),

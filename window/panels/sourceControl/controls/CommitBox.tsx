@@ -1,12 +1,14 @@
 import { type KeyboardEvent, useEffect, useState } from "react";
 import { resolveEffectiveMainPreset } from "../../../catalogue";
+import { useUnsavedFiles } from "../../../chat";
 import { useGlobalStore } from "../../../core";
+import { isPathInside, pathBaseName, pathSep } from "../../../files";
 import { useTranslation } from "../../../i18n";
 import { Button, ChevronDownIcon, CloseIcon, IconButton, Menu, SparkleIcon, StopIcon } from "../../../kit";
 import { useMainModelPresetOrDefault } from "../../../models";
 import { setCommitMessage } from "../messageDrafts";
 import { EndOfText } from "../pieces";
-import { selectWriting, useSourceControlStore, type WriteKind } from "../store";
+import { getWorkingRoot, selectWriting, useSourceControlStore, type WriteKind } from "../store";
 import { isStagedChange, isUnstagedChange, pathsOf } from "../workingFiles";
 import { commit, pull, push, stageFiles, stopWriting, suggestCommitMessage } from "../writes";
 import styles from "./CommitBox.module.css";
@@ -74,6 +76,7 @@ export function CommitBox() {
   const leftOutHint = situation.hasStaged
     ? t("common:sourceControl.unstagedLeftOut", { count: leftOut.length })
     : newFilesHint;
+  const unsaved = [...useUnsavedFiles()].filter((path) => isPathInside(path, getWorkingRoot(), pathSep));
   const hints: Partial<Record<CommitAction, string>> = {
     commitAll: newFiles.length > 0 ? newFilesHint : t("common:sourceControl.commitAllHint"),
     push: ahead > 0 ? t("common:sourceControl.outgoing", { count: ahead }) : undefined,
@@ -183,6 +186,13 @@ export function CommitBox() {
                 {t("common:sourceControl.stageAll")}
               </Button>
             </div>
+          </div>
+        )}
+        {situation.hasMessage && !operation && unsaved.length > 0 && (
+          <div className={styles.notice} data-tone="hint">
+            {t("common:sourceControl.unsavedLeftOut", {
+              names: unsaved.map((path) => pathBaseName(path)).join(", "),
+            })}
           </div>
         )}
         {operation && (
