@@ -366,6 +366,19 @@ it("shows what was asked in another window while the chat's tab was hidden", asy
   await page.getByText("Second answer.").waitFor();
 });
 
+it("marks the tab of a chat whose reply a reload has broken off", async () => {
+  provider.nextRound(run(waitsForFile("go")));
+  await send("Run it");
+  await page.getByTestId("permission-allow-once").click();
+  await page.getByRole("tab").first().locator("[data-status=generating]").waitFor();
+  await page.keyboard.press("Control+t");
+  await page.getByRole("tab").nth(1).waitFor();
+  await page.reload();
+  await page.getByRole("tab").first().locator("[data-status=error]").waitFor();
+  await page.getByRole("tab").first().click();
+  await page.getByText("closed or reloaded before this reply was complete").waitFor();
+});
+
 it("shows what a command prints while it runs", async () => {
   provider.nextRound(run(`echo first; ${waitsForFile("go")}; echo second`));
   provider.nextRound("It ran.");

@@ -10,7 +10,7 @@ function mark(chatId: string | undefined, status: TabStatus): void {
   if (chatId && !isInFront(chatId) && !isDagChildChat(chatId)) setTabStatus(chatId, status);
 }
 
-/** Marks the tabs of chats that finish or fail while the user isn't looking at them. */
+/** Marks the tabs of chats that finish, fail or break off while the user isn't looking at them. */
 export function markBackgroundChats(): void {
   chatStore.getState().subscribeToGeneratingChanges((chatId, wasGenerating, isGenerating) => {
     if (!wasGenerating || isGenerating) return;
@@ -23,4 +23,8 @@ export function markBackgroundChats(): void {
       for (const id of ids) if (!before.includes(id)) mark(id, "error");
     },
   );
+  // A reply breaks off when its window reloads or closes.
+  window.addEventListener("pagehide", () => {
+    for (const id of chatStore.getState().generatingSessionIds) mark(id, "error");
+  });
 }
