@@ -19,8 +19,13 @@ const Button = ({ name, ...props }: ComponentProps<"button">) => (
 
 const text = (name: string) => <Button key={name} name={name} />;
 const cross = (file: string) => (
-  <Button key={file} name={file} aria-label={`Close ${file}`}>
+  <Button key={file} name={file} aria-label={`Close ${file}`} data-serial-clicks>
     <svg />
+  </Button>
+);
+const remove = (row: string) => (
+  <Button key={row} name={row}>
+    Remove
   </Button>
 );
 const list = (name: string, isOpen: boolean) => (
@@ -48,6 +53,7 @@ function clickThrough(...steps: React.ReactElement[]): string[] {
 it.each([
   ["commit without pushing", [text("Commit"), text("Push"), text("Push")], ["Commit"]],
   ["close one file after the other", [cross("a"), cross("b"), cross("c")], ["a", "b", "c"]],
+  ["remove one row only", [remove("a"), remove("b"), remove("c")], ["a"]],
   ["leave a list open", [list("open", false), list("close", true)], ["open"]],
   ["do once what is marked so", [resend("first"), resend("second")], ["first"]],
 ])("fast clicks at one place %s", (_, steps, expected) => {

@@ -5,10 +5,10 @@ const CONTROLS = "button, a, summary, [role=button], [role=menuitem], [role=opti
 /** Where a second click would decide on something that the user hasn't read, do a thing twice, or take it back. */
 const SINGLE = "[data-asks], [data-single-click]";
 
-/**
- * What a control shows: its text or icon, and whether it's expanded. Its accessible name doesn't count, since it can
- * differ for each of several attachments that a user removes with fast clicks.
- */
+/** What fast clicks may close or remove one after the other, since one too many does little harm. */
+const SERIAL = "[data-serial-clicks]";
+
+/** What a control shows: its text or icon, and whether it's expanded. A click can change that. */
 const lookOf = (control: Element): string =>
   `${control.getAttribute("aria-expanded")} ${control.textContent || control.innerHTML}`;
 
@@ -17,8 +17,9 @@ let first: { control: Element; look: string } | undefined;
 
 /**
  * Fast clicks at one place mean what the first of them has hit. The others are ignored if something else is under the
- * pointer by then, for example "Push" in the place of "Commit", or the area around a new dialog. In a question, and in
- * an element with `data-single-click`, they're always ignored.
+ * pointer by then: "Push" in the place of "Commit", the area around a new dialog, or the same button of a list's next
+ * row, unless it has `data-serial-clicks`. In a question, and in an element with `data-single-click`, they're always
+ * ignored.
  */
 export function ignoreStrayClicks(): void {
   // `mousedown` too, since a second press would select text on the page that the first click has opened.
@@ -35,8 +36,9 @@ export function ignoreStrayClicks(): void {
         // A control that handles double clicks knows what its own first click has changed.
         const isOwn = type === "dblclick" && control === first?.control;
         const hasChanged = first !== undefined && first.look !== look && !isOwn;
+        const isOther = first !== undefined && first.control !== control && !target.closest(SERIAL);
         // A double click may select a word of a question.
-        const isSingle = type === "click" && target.closest(SINGLE);
+        const isSingle = type === "click" && (isOther || target.closest(SINGLE));
         if (count === 1 || isText(target) || !(hasChanged || isSingle)) return;
         event.preventDefault();
         event.stopImmediatePropagation();

@@ -51,6 +51,7 @@ export function NotificationRibbon({
       <span className={styles.message}>{message}</span>
       <button
         type="button"
+        data-serial-clicks
         className={styles.close}
         aria-label={t("common:buttons.dismiss")}
         title={t("common:buttons.dismiss")}

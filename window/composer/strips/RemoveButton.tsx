@@ -7,6 +7,7 @@ export function RemoveButton({ name, onClick }: { name: string; onClick(): void 
   return (
     <button
       type="button"
+      data-serial-clicks
       className={styles.remove}
       aria-label={`${t("common:buttons.remove")}: ${name}`}
       onClick={(event) => {

@@ -36,7 +36,7 @@ export function FileNoticeBar({ file, notice }: { file: OpenFile; notice: FileNo
       ? t("fileBrowser:editor.saveFailed", { reason: notice.reason })
       : t(`fileBrowser:editor.${notice.kind}`);
   return (
-    <div ref={bar} role="alert" className={styles.bar}>
+    <div ref={bar} role="alert" data-single-click className={styles.bar}>
       <WarningIcon size={14} />
       {"change" in notice && notice.change ? (
         <details className={styles.text} onToggle={({ currentTarget }) => setOpen(currentTarget.open)}>

@@ -19,6 +19,7 @@ export function AttachmentFrame({ onRemove, title, children }: AttachmentFramePr
       {onRemove && (
         <button
           type="button"
+          data-serial-clicks
           className={styles.remove}
           title={label}
           aria-label={label}

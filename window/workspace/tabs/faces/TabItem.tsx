@@ -82,6 +82,7 @@ export const TabItem = memo(function TabItem(props: TabItemProps) {
         aria-label={t("common:buttons.close")}
         className={styles.close}
         data-tab-actions
+        data-serial-clicks
         data-unsaved={hasUnsavedChanges || undefined}
         onClick={(event) => {
           event.stopPropagation();
