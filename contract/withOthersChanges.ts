@@ -60,12 +60,37 @@ function areAtOdds(own: Change, other: Change, common: string[], keepsAdded: boo
   return areNeighbours(own, other, common) && own.lines.some(isInBoth);
 }
 
-/** Joins changes with no more than `most` unchanged lines between them. */
-function joinNear(changes: Change[], common: string[], most: number): Change[] {
+const isBlank = (sentence?: string): boolean => sentence?.trim() === "";
+const LIST_LINE = /^\r?\n(?:\s|[-*+] |\d+[.)] )/;
+
+/** Returns the whole line's first sentence. */
+function lineStart(sentences: string[], place: number): string {
+  while (place > 0 && !startsLine(sentences[place])) place--;
+  return sentences[place] ?? "";
+}
+
+/** Whether the change makes one paragraph out of several, or the reverse. */
+function mixesParagraphs({ from, to, lines }: Change, common: string[]): boolean {
+  const replaced = common.slice(from, to);
+  return lines.length > 0 && replaced.length > 0 && [...lines, ...replaced].some(isBlank);
+}
+
+/** Whether the second change begins another paragraph, and not just another item of the same list. */
+function areParagraphs(first: Change, second: Change, common: string[]): boolean {
+  const { from } = second;
+  if (!isBlank(common[from - 1]) || [first, second].some((change) => mixesParagraphs(change, common)))
+    return false;
+  return ![from - 2, from].every((place) => LIST_LINE.test(lineStart(common, place)));
+}
+
+/** Joins changes with no more than `most` unchanged lines between them, in prose only those within a paragraph or list. */
+function joinNear(changes: Change[], common: string[], most: number, isProse: boolean): Change[] {
   const joined: Change[] = [];
-  for (const { from, to, lines } of changes) {
+  for (const [index, change] of changes.entries()) {
+    const { from, to, lines } = change;
     const last = joined.at(-1);
-    if (last && from - last.to <= most) {
+    const isApart = isProse && index > 0 && areParagraphs(changes[index - 1], change, common);
+    if (last && from - last.to <= most && !isApart) {
       last.lines = [...last.lines, ...common.slice(last.to, from), ...lines];
       last.to = to;
     } else joined.push({ from, to, lines });
@@ -119,6 +144,8 @@ interface Options {
   keepsAdded?: boolean;
   /** If the others win, own changes with so few unchanged lines between them are made together, or not at all. */
   nearLines?: number;
+  /** Each paragraph is changed on its own, however near the next one is. */
+  isProse?: boolean;
 }
 
 /**
@@ -131,7 +158,7 @@ export function withOthersChanges(
   written: string,
   current: string,
   othersWin = false,
-  { patienceMs, keepsAdded = true, nearLines = 0 }: Options = {},
+  { patienceMs, keepsAdded = true, nearLines = 0, isProse = false }: Options = {},
 ): string | null {
   const lineBreak = [written, wanted, current].some((text) => text.includes("\r\n")) ? "\r\n" : "\n";
   // Each text gets a line break at its end. Otherwise a paragraph there would have no blank line behind it, as others do.
@@ -140,7 +167,7 @@ export function withOthersChanges(
   );
   const [common, ...sides] = texts;
   const [own, others] = sides.map((lines) => changesBetween(common, lines, patienceMs));
-  const wishes = othersWin ? joinNear(own, common, nearLines) : own;
+  const wishes = othersWin ? joinNear(own, common, nearLines, isProse) : own;
   const missing = wishes.filter((change) => !others.some((other) => isMadeBy(change, other)));
   const possible = missing.filter(
     (change) => !others.some((other) => areAtOdds(change, other, common, keepsAdded)),

@@ -522,6 +522,55 @@ it("reverts no paragraph to which the user has added a sentence, also if that st
   expect(await readFile(at("a.md"), "utf8")).toBe(text(mixed, "It is easy."));
 });
 
+describe("where the user has written in one of two neighbouring paragraphs that the chat has rewritten", () => {
+  const trains =
+    "Night trains were common once. Most large towns had one. They were slow but cheap, and often full.";
+  const costs = "Running them costs a lot. Beds take room. Staff work at night.";
+  const prices = "Few can pay for that. Prices rise each year.";
+  const all = (...paragraphs: string[]) => `${paragraphs.join("\n\n")}\n`;
+
+  it.each([
+    {
+      name: "reverts the other one",
+      before: all(trains, costs),
+      after: all("Once, many towns had cheap night trains.", "They cost a lot to run."),
+      mine: ["trains.", "trains, at least in theory."],
+      left: all("Once, many towns had cheap night trains, at least in theory.", costs),
+    },
+    {
+      name: "reverts the one below a new one",
+      before: all(trains, prices),
+      after: all(trains, "Some still do.", prices.replace("pay for that", "pay that much")),
+      mine: ["do.", "do, such as Graz."],
+      left: all(trains, "Some still do, such as Graz.", prices),
+    },
+    {
+      name: "reverts neither if there were three before, since the chat may have moved a thought from one to the other",
+      before: all(trains, costs, prices),
+      after: all(
+        "Once, many towns had cheap night trains, which cost a lot.",
+        "Only few can afford a ticket.",
+      ),
+      mine: ["ticket", "bed"],
+    },
+    {
+      name: "reverts no items of a list",
+      before: all("- screws", "- paint", "- glass"),
+      after: all("- glass, 2", "- paint, 1", "- screws, 3"),
+      mine: ["glass, 2", "glass, 4"],
+    },
+  ])("$name", async ({ before, after, mine: [from, to], left }) => {
+    await writeFile(at("a.md"), before);
+    await chatWrites("a.md", after);
+    const users = after.replace(from, to);
+    await writeFile(at("a.md"), users);
+    await list();
+    const answers = await fcs["fcs:revertAll"](CALLER, { chatId });
+    expect(answers).toMatchObject([{ reverted: left !== undefined, isMixed: true }]);
+    expect(await readFile(at("a.md"), "utf8")).toBe(left ?? users);
+  });
+});
+
 it.each([
   ["has added", "A\nmine\nB\nc\nD\n"],
   ["has changed", "A\nB, and mine\nc\nD\n"],

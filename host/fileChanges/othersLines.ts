@@ -81,6 +81,7 @@ export async function revertAroundOthers(
   const marked = sentencesOf(current.text).map(mark).join("").slice(1);
   const merged = await withOthersChanges(reverted.text, current.text, marked, true, {
     nearLines: NEAR_LINES,
+    isProse: true,
   });
   const text = merged?.replaceAll(MARK, "") ?? null;
   return text === current.text ? null : text;
