@@ -255,6 +255,24 @@ it("loses neither a reply nor unsaved text when their project is renamed, and le
   expect(await readdir(at("work/app"))).toEqual([]);
 });
 
+it("goes on where the user was writing when their project is renamed", async () => {
+  await writeFile(at("work/app/report.md"), "One\n\nTwo\n\nThree\n");
+  await page.getByTestId("side-panel-button-folder").click();
+  await page.getByRole("treeitem", { name: "report.md" }).dblclick();
+  await page.getByText("Edit", { exact: true }).click();
+  await page.locator(".monaco-editor .view-line", { hasText: "Two" }).click();
+  await page.keyboard.press("End");
+  await page.keyboard.type(" and");
+  await rename(at("work/app"), at("work/renamed"));
+  await page.getByText("It was opened again there").waitFor();
+  await page.locator(".monaco-editor :focus").waitFor({ state: "attached" });
+  await page.keyboard.type(" a half");
+  await page.keyboard.press("Control+s");
+  await expect
+    .poll(() => readFile(at("work/renamed/report.md"), "utf8"))
+    .toBe("One\n\nTwo and a half\n\nThree\n");
+});
+
 it("follows a renamed project in both windows, and begins anew in both when another folder takes its place", async () => {
   await say(page, "One", "First.");
   const both = [page, await show(at("work/app"), 2)];

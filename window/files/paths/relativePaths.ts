@@ -1,4 +1,4 @@
-import { withSlashes } from "../../core";
+import { projectName, withSlashes } from "../../core";
 
 const withoutTrailingSlashes = (path: string) => path.replace(/\/+$/, "");
 const comparable = (path: string) =>
@@ -59,6 +59,13 @@ export function renamedPath(path: string, oldPath: string, newPath: string): str
   const rest = path.slice(oldPath.length);
   return path.startsWith(oldPath) && /^(?:$|[/\\])/.test(rest) ? newPath + rest : path;
 }
+
+/**
+ * The path that a file would have if its project's folder had never been renamed. What is stored under this path is still
+ * found after the folder was renamed.
+ */
+export const lastingPath = (projectPath: string, path: string): string =>
+  renamedPath(path, projectPath, projectName(projectPath));
 
 /** The last part of a path, with either separator. */
 export function pathBaseName(path: string): string {

@@ -74,11 +74,21 @@ export const useStudioProjectsStore = create<StudioProjectsStore>((set, get) => 
       const gone = get().projects.filter(
         (known) => !projects.some(({ path, madeAt }) => path === known.path && madeAt === known.madeAt),
       );
+      if (await isShownRenamed(gone)) return set({ status: "ready" });
       await forget(gone);
       set({ projects, status: "ready" });
     } catch {
       set({ status: "error" });
     }
+  }
+  /**
+   * Whether the window's project is missing because its folder was renamed. The host then loads the page anew once its
+   * replies are complete. Until then, the page knows all projects by their old paths.
+   */
+  async function isShownRenamed(gone: StudioProject[]): Promise<boolean> {
+    const shown = getProjectStoreState()?.currentProjectPath;
+    if (!gone.some(({ path }) => isSameProjectPath(shown, path))) return false;
+    return !isSameProjectPath(shown, await window.hostAPI.getWindowProject());
   }
   /**
    * Deletes this window's data on deleted projects: a new project may get the same folder, and mustn't show their

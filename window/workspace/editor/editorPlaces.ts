@@ -1,7 +1,8 @@
 import type { editor, IPosition } from "monaco-editor";
 import { getProjectStorageItem, setProjectStorageItem } from "../../core";
+import { lastingPath } from "../../files";
 
-/** The caret and scroll position in each file of a project, by path, with the newest last. */
+/** The caret and scroll position in each file of a project, by its lasting path, with the newest last. */
 type Places = Record<string, editor.ICodeEditorViewState>;
 
 const KEY = "editorPlaces";
@@ -11,7 +12,7 @@ const readPlaces = (projectPath: string) =>
   Object.entries(getProjectStorageItem<Places>(projectPath, KEY) ?? {});
 
 export const placeIn = (projectPath: string, path: string): editor.ICodeEditorViewState | null =>
-  readPlaces(projectPath).find(([other]) => other === path)?.[1] ?? null;
+  readPlaces(projectPath).find(([name]) => name === lastingPath(projectPath, path))?.[1] ?? null;
 
 /** Stores the caret and scroll position, for the next window that shows the file. */
 export function keepPlace(
@@ -20,11 +21,12 @@ export function keepPlace(
   place: editor.ICodeEditorViewState | null,
 ): void {
   if (!place) return;
-  const others = readPlaces(projectPath).filter(([other]) => other !== path);
+  const name = lastingPath(projectPath, path);
+  const others = readPlaces(projectPath).filter(([other]) => other !== name);
   setProjectStorageItem(
     projectPath,
     KEY,
-    Object.fromEntries([...others, [path, place] as const].slice(-MOST_KEPT)),
+    Object.fromEntries([...others, [name, place] as const].slice(-MOST_KEPT)),
   );
 }
 
