@@ -29,7 +29,7 @@ const PATIENCE_MS = 2000;
 const PREPARED_PER_MS = 500;
 
 /** Returns how many lines are the same at the beginning of both texts, and how many at their end. */
-function countSame(before: string[], after: string[], isSame = (a: string, b: string) => a === b) {
+export function countSame(before: string[], after: string[], isSame = (a: string, b: string) => a === b) {
   const shorter = Math.min(before.length, after.length);
   let head = 0;
   while (head < shorter && isSame(before[head], after[head])) head++;

@@ -229,11 +229,12 @@ it("follows an open file on disk, but writes over nobody's changes without the u
   await typeInto("two.txt", "mine ");
   await writeFile(at("two.txt"), text("theirs"));
   await page.keyboard.press("Control+s");
-  await notice.waitFor();
+  await notice.and(page.locator(":focus")).waitFor();
   expect(await onDisk("two.txt")).toBe(text("theirs"));
   // As after a change of branch and back, there is nothing to choose any more.
   await writeFile(at("two.txt"), text("two.txt"));
   await notice.waitFor({ state: "detached" });
+  await page.locator(".monaco-editor :focus").waitFor({ state: "attached" });
   await writeFile(at("two.txt"), text("theirs"));
   await notice.getByText("This file has changed on disk").click();
   await notice.locator("code").getByText("theirs").waitFor();

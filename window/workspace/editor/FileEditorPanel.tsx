@@ -29,6 +29,7 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
   const [viewMode, setViewMode] = useViewMode(path);
   const [imageMode, setImageMode] = useImageMode(path);
   const element = useRef<HTMLDivElement>(null);
+  const noticeBar = useRef<HTMLDivElement>(null);
 
   const isMedia = path !== null && isInlineMediaFile(path);
   const isClosed = state?.stage === "tooLarge" || state?.stage === "unreadable";
@@ -42,7 +43,7 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
     if (isPreview && isEmpty) setViewMode("edit");
   });
   useCodeEditor({ element, file, paneId, isReadOnly, isOnScreen });
-  useSaveShortcut(paneId, file);
+  useSaveShortcut(paneId, file, noticeBar);
 
   return (
     <section className={`monaco-wrapper ${styles.panel}`}>
@@ -75,7 +76,7 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
           )}
         </header>
       )}
-      {file && state?.notice && <FileNoticeBar file={file} notice={state.notice} />}
+      {file && state?.notice && <FileNoticeBar bar={noticeBar} file={file} notice={state.notice} />}
       <div className={styles.body}>
         <div
           ref={element}

@@ -1,23 +1,41 @@
-import { useEffect, useRef, useState } from "react";
+import { type RefObject, useEffect, useLayoutEffect, useMemo, useState } from "react";
 import { ProposedChange } from "../../edits";
 import { useTranslation } from "../../i18n";
 import { Button, ReadingArea, WarningIcon } from "../../kit";
 import styles from "./FileNoticeBar.module.css";
+import { disputedText } from "./openFiles/fileTexts";
 import type { FileNotice, OpenFile } from "./openFiles/OpenFile";
 import { focusShownEditor } from "./shownEditors";
 
 const LIGHT_MS = 700;
 
+interface FileNoticeBarProps {
+  bar: RefObject<HTMLDivElement | null>;
+  file: OpenFile;
+  notice: FileNotice;
+}
+
 /** A warning about the open file, with buttons for what the user can do. */
-export function FileNoticeBar({ file, notice }: { file: OpenFile; notice: FileNotice }) {
+export function FileNoticeBar({ bar, file, notice }: FileNoticeBarProps) {
   const { t } = useTranslation();
-  const bar = useRef<HTMLDivElement>(null);
   const [isOpen, setOpen] = useState(false);
   // Another attempt to save can end with the same notice, which then lights up again.
   useEffect(() => {
     const lit = { boxShadow: "inset 0 0 0 3px var(--vantre-unifiedUi-warningText)" };
     if (notice) bar.current?.animate([lit, {}], LIGHT_MS);
-  }, [notice]);
+  }, [bar, notice]);
+  // Once there's nothing left to warn of, for example after another attempt, typing goes on in the text.
+  useLayoutEffect(
+    () => () => {
+      if (bar.current?.contains(document.activeElement)) focusShownEditor(file.path);
+    },
+    [bar, file],
+  );
+  const change = "change" in notice ? notice.change : undefined;
+  const disputed = useMemo(
+    () => (isOpen && change && file.model ? disputedText(file.model, change) : null),
+    [isOpen, change, file],
+  );
   const whoseText: [label: string, run: () => void][] = [
     [t("fileBrowser:editor.takeDiskText"), file.takeDisk],
     [t("fileBrowser:editor.saveOwnText"), file.saveOwnLines],
@@ -36,32 +54,38 @@ export function FileNoticeBar({ file, notice }: { file: OpenFile; notice: FileNo
       ? t("fileBrowser:editor.saveFailed", { reason: notice.reason })
       : t(`fileBrowser:editor.${notice.kind}`);
   return (
-    <div ref={bar} role="alert" data-single-click className={styles.bar}>
+    <div ref={bar} tabIndex={-1} role="alert" data-single-click className={styles.bar}>
       <WarningIcon size={14} />
-      {"change" in notice && notice.change ? (
-        <details className={styles.text} onToggle={({ currentTarget }) => setOpen(currentTarget.open)}>
+      {change ? (
+        <details
+          className={styles.text}
+          open={isOpen}
+          onToggle={({ currentTarget }) => setOpen(currentTarget.open)}
+        >
           <summary>{text}</summary>
-          {isOpen && (
-            <ReadingArea>
-              <ProposedChange path={file.path} line={1} {...notice.change} />
-            </ReadingArea>
-          )}
         </details>
       ) : (
         <span className={styles.text}>{text}</span>
       )}
-      {actions[notice.kind].map(([label, run]) => (
-        <Button
-          key={label}
-          onClick={() => {
-            run();
-            // The user goes on in the text, for example with an undo.
-            focusShownEditor(file.path);
-          }}
-        >
-          {label}
-        </Button>
-      ))}
+      <div className={styles.actions}>
+        {actions[notice.kind].map(([label, run]) => (
+          <Button
+            key={label}
+            onClick={() => {
+              run();
+              // The user goes on in the text, for example with an undo.
+              focusShownEditor(file.path);
+            }}
+          >
+            {label}
+          </Button>
+        ))}
+      </div>
+      {disputed && (
+        <ReadingArea className={styles.disputed}>
+          <ProposedChange path={file.path} {...disputed} />
+        </ReadingArea>
+      )}
     </div>
   );
 }

@@ -27,6 +27,7 @@ import {
   piecesOf,
   replaceText,
   spareLargeText,
+  type TextChange,
   takeOthersChange,
   textOf,
   type Winner,
@@ -49,7 +50,7 @@ export type FileNotice =
    * Another program changed the file, also in lines in which the user has unsaved changes. Both texts aren't mergeable if
    * they are too large, or if they began from an empty file. `change` is missing if it's too large to be shown.
    */
-  | { kind: "changedOnDisk" | "notMergeable"; change?: { before: string; after: string } }
+  | { kind: "changedOnDisk" | "notMergeable"; change?: TextChange }
   | { kind: "saveFailed"; reason: string };
 
 export interface OpenFileState {
@@ -354,8 +355,8 @@ export class OpenFile {
     const merged = winner ? mergedText(model, change, winner) : this.changesByOthers.merge(model, change);
     if (merged !== null) this.show(model, merged, text, winner === undefined);
     else {
-      const shown = isTooLargeToMerge(model) ? undefined : { before: this.base, after: text };
-      this.setEdits("overtaken", { kind: shown?.before ? "changedOnDisk" : "notMergeable", change: shown });
+      const shown = isTooLargeToMerge(model) ? undefined : change;
+      this.setEdits("overtaken", { kind: shown?.from ? "changedOnDisk" : "notMergeable", change: shown });
     }
   }
 

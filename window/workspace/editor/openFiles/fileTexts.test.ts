@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
-import { inFormOf, mergedText, withoutEdits } from "./fileTexts";
+import { disputedText, inFormOf, mergedText, withoutEdits } from "./fileTexts";
 
 it.each([
   ["a\r\nb\nc\r\nd\n", "a\nb\nnew\nc\nD\n", "a\r\nb\nnew\nc\r\nD\n"],
@@ -21,6 +21,18 @@ it("keeps the user's whole function if others have changed it right beside the u
   expect(mergedText(model, { from, to }, "user")).toBe(
     "def f():\n  a = []\n  with x:\n    add(1)\n\n\n\nEND\n",
   );
+});
+
+it("shows only the sentences that the user has to choose between", () => {
+  const text = (title: string, sentence: string) =>
+    `# ${title}\n\nLong ago.\n\nThey came. ${sentence} They left.\n\nThe end.\n`;
+  const model = { getValue: () => text("Roads", "All travellers had seen it.") } as never;
+  const change = { from: text("Roads", "The travellers saw it."), to: text("Old roads", "They saw it.") };
+  expect(disputedText(model, change)).toEqual({
+    line: 5,
+    before: "All travellers had seen it.",
+    after: "They saw it.",
+  });
 });
 
 it("loses and doubles no line if others have sorted the lines among which the user has written", () => {

@@ -1,7 +1,13 @@
 import { diffArrays } from "diff";
 import type { editor, Selection } from "monaco-editor";
 import { linesOf } from "../../../../contract/diffTexts";
-import { changesBetween, hasWord, sentencesOf } from "../../../../contract/textChanges";
+import {
+  changesBetween,
+  countSame,
+  hasWord,
+  sentencesOf,
+  startsLine,
+} from "../../../../contract/textChanges";
 import { withOthersChanges } from "../../../../contract/withOthersChanges";
 import { getHostErrorMessage } from "../../../core";
 import { isBinaryOrMediaFile } from "../../../files";
@@ -102,6 +108,25 @@ export function merge(text: string, { from, to }: TextChange, winner?: Winner): 
 /** Returns the editor's text with what others have changed in the file. */
 export const mergedText = (model: editor.ITextModel, change: TextChange, winner?: Winner): string | null =>
   merge(shownText(model), change, winner);
+
+/**
+ * Returns the part of the text that depends on who wins: `before` is what the user makes of it, `after` what others do. It
+ * begins in `line`.
+ */
+export function disputedText(model: editor.ITextModel, change: TextChange) {
+  const [own, others] = (["user", "others"] as const).map((winner) =>
+    sentencesOf(mergedText(model, change, winner) ?? ""),
+  );
+  const { head, tail } = countSame(own, others);
+  // Each sentence begins with the line break or space before it.
+  const [before, after] = [own, others].map((text) =>
+    text
+      .slice(head, text.length - tail)
+      .join("")
+      .replace(/^\s/, ""),
+  );
+  return { line: own.slice(0, head + 1).filter(startsLine).length, before, after };
+}
 
 /** Returns the text of a file as it would be without the user's edits, which changed `edited.from` into `edited.to`. */
 export const withoutEdits = (text: string, edited: TextChange): string =>
