@@ -19,13 +19,15 @@ function isMadeBy(own: Change, other: Change): boolean {
 
 const countLines = (sentences: string[]): number => sentences.filter(startsLine).length;
 
+const ENDS_BLOCK = /^[\s)\]}>;,]*$/;
+
 /**
- * Where both sides add something at the same place, what continues a line comes first. Then come paragraphs with a blank line
- * behind them, and last what belongs to the line below.
+ * Where both sides add something at the same place, what continues a line comes first. Then come whole blocks, which end with
+ * a bracket or a blank line, and last what belongs to the line below, such as a comment.
  */
 function rankOf({ lines }: Change): number {
   if (countLines(lines) === 0) return 0;
-  return hasWord(lines[lines.length - 1]) ? 2 : 1;
+  return ENDS_BLOCK.test(lines[lines.length - 1]) ? 1 : 2;
 }
 
 const inOrder = (a: Change, b: Change): number => a.from - b.from || a.to - b.to || rankOf(a) - rankOf(b);

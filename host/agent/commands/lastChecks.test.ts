@@ -105,7 +105,7 @@ it.each([
   expect(start && command.slice(start)).toBe(checks);
   const cwd = at(".vantre/plain");
   await mkdir(cwd);
-  const { ended, stdout } = shells.run({ text: `exec 2>&1\n${command}`, cwd });
+  const { ended, stdout } = shells.run({ text: `exec 2>&1; ${command}`, cwd });
   const [{ code }, printed] = await Promise.all([ended, text(stdout)]);
   const shown = await run(command).catch((error: Error) => error.message);
   expect(shown).toBe(`${code ? `Exit code ${code}\n` : ""}${printed}`);

@@ -62,6 +62,13 @@ it.each([
     "f {\n  a\n}\n\nmine {\n  d\n}\n",
     "f {\n  a\n  b\n}\n\ng {\n  c\n}\n\nmine {\n  d\n}\n",
   ],
+  [
+    "a comment above a function",
+    "f {\n}\n\ng {\n}\n",
+    "f {\n}\n\nnew {\n}\n\ng {\n}\n",
+    "f {\n}\n\n/** Mine. */\ng {\n}\n",
+    "f {\n}\n\nnew {\n}\n\n/** Mine. */\ng {\n}\n",
+  ],
   ["only an empty line so far", "a\n", "a\n\nb\n", "a\n\n", "a\n\n\nb\n"],
   ["what others have then saved with more", "a\n", "a\nmine\nb\n", "a\nmine\n", "a\nmine\nb\n"],
   [
