@@ -74,6 +74,8 @@ export interface ReviewedText {
   version?: string;
   /** whether the user has finished the file; in a batch, true by default */
   completed?: boolean;
+  /** In a document, the rejected changes go also where the user has written in them. Their version is kept. */
+  withUsersWords?: boolean;
 }
 
 export interface RevertResult {
@@ -138,8 +140,8 @@ export interface FileChangeRequests {
   "fcs:list"(request: ChatFiles): { entries: ReviewSnapshotEntry[]; knownPaths: string[] };
   "fcs:stats"(request: ChatFiles): ReviewStats;
   "fcs:delete-chat"(request: ChatFiles): void;
-  /** reverts all changes of a file */
-  "fcs:revertFile"(request: ChatFile): RevertResult;
+  /** reverts all changes of a file; for `withUsersWords`, see `ReviewedText` */
+  "fcs:revertFile"(request: ChatFile & { withUsersWords?: boolean }): RevertResult;
   /**
    * `isUnseen`: the user doesn't see the changes, so files that may also hold somebody else's work are left alone.
    * `isReplaced`: the chat goes on without the replies that made the changes, so the model needn't be told.

@@ -571,6 +571,53 @@ describe("where the user has written in one of two neighbouring paragraphs that 
   });
 });
 
+describe.each([
+  ["the only change of a file", true],
+  ["one of two changes", false],
+])("reverting %s, in which the user has written", (_, isOnlyChange) => {
+  const rest = isOnlyChange ? "" : "\nThe end.\n";
+  const short = "Trains were cheap.\n\nThey had beds.\n";
+  const before = short.replace("Trains", "Once, trains");
+  const users = short.replace("cheap", "cheap, I think") + rest;
+
+  const decide = async (filePath: string, isReverted: boolean) => {
+    await list();
+    const decisions: AcceptedMap = isReverted ? { 0: false } : {};
+    const chosen = { filePath, withUsersWords: isReverted };
+    if (!isOnlyChange) {
+      const files = [{ ...chosen, decisions, completed: false }];
+      await fcs["fcs:writeReviewMergedBatch"](CALLER, { chatId, files });
+    } else if (isReverted) await fcs["fcs:revertFile"](CALLER, { chatId, ...chosen });
+    else {
+      const reverts = await fcs["fcs:reverts"](CALLER, { chatId });
+      const snapshotIds = reverts.map(({ snapshotId }) => snapshotId);
+      await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds });
+    }
+    return readFile(filePath, "utf8");
+  };
+  const write = async (name: string) => {
+    await writeFile(at(name), before);
+    await chatWrites(name, short + rest);
+    await writeFile(at(name), users);
+  };
+
+  it("brings a document's former text back and keeps the user's version, until that is undone", async () => {
+    const told: string[] = [];
+    start((text) => told.push(text));
+    await write("a.md");
+    expect(await decide(at("a.md"), true)).toBe(before + rest);
+    const [version] = await readdir(at("Earlier versions"));
+    expect(await readFile(at(`Earlier versions/${version}`), "utf8")).toBe(users);
+    expect(told).toEqual([expect.stringContaining(version)]);
+    expect(await decide(at("a.md"), false)).toBe(users);
+  });
+
+  it("leaves any other file alone", async () => {
+    await write("a.c");
+    expect(await decide(at("a.c"), true)).toBe(users);
+  });
+});
+
 it.each([
   ["has added", "A\nmine\nB\nc\nD\n"],
   ["has changed", "A\nB, and mine\nc\nD\n"],

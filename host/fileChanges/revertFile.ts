@@ -6,6 +6,7 @@ import { inEncodingOf } from "../disk/writeFile";
 import { isAcceptedInPart, noteOutcome, readAccepted, readBaseline } from "./accepted";
 import { backwards, movedPath } from "./createRenames";
 import { isChanged } from "./isChanged";
+import { keepUsersVersion } from "./keepUsersVersion";
 import { noteOthersWork } from "./noteWork";
 import { losesOthersLines, revertAroundOthers } from "./othersLines";
 import { type Content, holdsConflict, readContent } from "./readContent";
@@ -13,9 +14,16 @@ import { hashOf, type ReviewedChat, readUntouched, rowOf, unrevertedRows } from 
 import type { Snapshot } from "./snapshots";
 import { carryOut, noteWrite, saveNotes } from "./writeNoted";
 
-/** Reverts the chat's changes to a file, except those that the user accepted. */
-export async function revertFile(chat: ReviewedChat, filePath: string): Promise<RevertResult> {
-  const [result] = await takeBack(chat, [filePath]);
+/**
+ * Reverts the chat's changes to a file, except those that the user accepted. With `withUsersWords`, this replaces what the
+ * user has written in these changes, if the file is a document.
+ */
+export async function revertFile(
+  chat: ReviewedChat,
+  filePath: string,
+  withUsersWords?: boolean,
+): Promise<RevertResult> {
+  const [result] = await takeBack(chat, [filePath], withUsersWords);
   if (result.reason) throw new Error(result.reason);
   return result;
 }
@@ -32,7 +40,12 @@ interface Revert {
   keptVersion?: string;
 }
 
-async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Promise<Revert | RevertResult> {
+async function beginRevert(
+  chat: ReviewedChat,
+  filePath: string,
+  at: number,
+  withUsersWords = false,
+): Promise<Revert | RevertResult> {
   const { snapshots } = chat;
   const row = rowOf(chat, filePath);
   // The revert restores the baseline, which is the file without the chat's changes. Somebody else may have changed the
@@ -46,7 +59,7 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
   const isLoss = losesOthersLines(row, current, text);
   // Only a file that the chat has made can be taken back as a whole.
   const isToTrash = text === null && (isLoss || row.holdsOthersWords === true);
-  const isMixed = isLoss && !isToTrash;
+  const isMixed = isLoss && !isToTrash && !(withUsersWords && (await keepUsersVersion(chat, filePath)));
   if (isMixed) {
     text = await revertAroundOthers(chat, row, current, text);
     if (text === null) return leftMixed(row);
@@ -96,14 +109,19 @@ async function finishRevert(
 }
 
 /** Reverts these files. If one of them can't be reverted, the others still are. */
-async function takeBack(chat: ReviewedChat, filePaths: readonly string[]): Promise<RevertResult[]> {
+async function takeBack(
+  chat: ReviewedChat,
+  filePaths: readonly string[],
+  withUsersWords?: boolean,
+): Promise<RevertResult[]> {
   const at = Date.now();
   const begun: (Revert | RevertResult)[] = [];
   const failed = (filePath: string) => (error: unknown) => ({
     ...leftAlone(filePath),
     reason: String(error),
   });
-  for (const path of filePaths) begun.push(await beginRevert(chat, path, at).catch(failed(path)));
+  for (const path of filePaths)
+    begun.push(await beginRevert(chat, path, at, withUsersWords).catch(failed(path)));
   await saveNotes(
     chat,
     begun.flatMap((revert) => ("row" in revert ? revert.row : [])),

@@ -1,10 +1,7 @@
-import { readFile, stat } from "node:fs/promises";
-import { hostText } from "../../contract";
 import { isInside } from "../disk/followLinks";
-import { describeVersion, keepVersion } from "../disk/keepVersion";
 import { inEncodingOf } from "../disk/writeFile";
 import { noteOutcome, readBaseline, settleDecisions } from "./accepted";
-import { isDocument } from "./isDocument";
+import { keepUsersVersion } from "./keepUsersVersion";
 import { noteOthersWork, noteOwnWrite } from "./noteWork";
 import { readContent } from "./readContent";
 import { changedMeanwhile, hashOf, type ReviewedChat, readUntouched, unrevertedRows } from "./reviewedChat";
@@ -93,10 +90,7 @@ async function takeInChanges(chat: ReviewedChat, row: Snapshot): Promise<void> {
   const areTexts = left?.isExact && wanted.isExact && current.isExact;
   let merged = areTexts ? await withOthersChanges(wanted.text, left.text, current.text) : null;
   if (merged === null) {
-    if (!(await isDocument(filePath))) throw changedMeanwhile(row);
-    const [content, { mtimeMs }] = await Promise.all([readFile(filePath), stat(filePath)]);
-    const kept = describeVersion(filePath, await keepVersion(filePath, content, mtimeMs));
-    chat.tellUser(hostText("versionKept", kept), undefined, kept.path);
+    if (!(await keepUsersVersion(chat, filePath))) throw changedMeanwhile(row);
     if (areTexts) merged = await withOthersChanges(current.text, left.text, wanted.text, true);
   }
   if (merged !== null)

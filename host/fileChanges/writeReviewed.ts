@@ -2,6 +2,7 @@ import { basename } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { AcceptedMap, ReviewedText, ReviewWriteResult } from "../../contract";
 import { forgetReviewed, isAnyRejected, noteOutcome, readBaseline } from "./accepted";
+import { keepUsersVersion } from "./keepUsersVersion";
 import { readShown, readVersion } from "./listChanges";
 import { noteOwnWrite } from "./noteWork";
 import { losesOthersLines } from "./othersLines";
@@ -44,7 +45,8 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
   const previousOnDiskContent = current?.text ?? null;
   const decided = decisions ? storedOf(decisions) : row.decisions;
   const content = reviewed.content ?? (await readWith(chat, row, current, decided));
-  if (losesOthersLines(row, current, content))
+  const mayReplace = async () => reviewed.withUsersWords === true && keepUsersVersion(chat, filePath);
+  if (losesOthersLines(row, current, content) && !(await mayReplace()))
     return { written: false, isMixed: true, filePath, previousOnDiskContent };
   if (decided && !row.decisions)
     await (current

@@ -11,6 +11,7 @@ import { snapshotHost } from "./snapshotHost";
 
 interface Decision extends Pick<ReviewSnapshotEntry, "decisions" | "completed"> {
   entry: ReviewSnapshotEntry;
+  withUsersWords?: boolean;
 }
 
 type Outcome = Pick<RevertResult, "filePath" | "reason" | "isMixed" | "formerPath"> & { reverted?: boolean };
@@ -97,7 +98,7 @@ const isAnyAccepted = (decisions: AcceptedMap) => Object.values(decisions).inclu
 
 /**
  * Decides on changes of a file as the user saw it in `seen`. Earlier decisions stay. The last decision finishes the
- * file.
+ * file. Where the user has written in a change that they reject here, the host may replace that too.
  */
 export async function decideChange(
   chatId: string,
@@ -108,8 +109,8 @@ export async function decideChange(
   if (!entry) return;
   const decisions = { ...entry.decisions, ...wanted };
   const completed = !undecidedChanges(diffOf(entry), decisions).length;
-  if (completed && !isAnyAccepted(decisions)) return revertFile(chatId, entry.filePath);
-  await decide(chatId, [{ entry, decisions, completed }]);
+  if (completed && !isAnyAccepted(decisions)) return revertWhole(chatId, entry.filePath, true);
+  await decide(chatId, [{ entry, decisions, completed, withUsersWords: true }]);
 }
 
 export async function acceptFile(chatId: string, path: string): Promise<void> {
@@ -133,8 +134,12 @@ export async function acceptAll(chatId: string): Promise<void> {
 export async function revertFile(chatId: string, filePath: string): Promise<void> {
   const accepted = entriesOf(chatId, filePath).filter(({ decisions }) => isAnyAccepted(decisions));
   if (accepted.length) return fold(chatId, await decide(chatId, accepted.map(decideRest(false))), true);
+  await revertWhole(chatId, filePath);
+}
+
+async function revertWhole(chatId: string, filePath: string, withUsersWords?: boolean): Promise<void> {
   const answer = await snapshotHost()
-    .revertFile({ chatId, filePath })
+    .revertFile({ chatId, filePath, withUsersWords })
     .catch((error) => ({ reverted: false, filePath, reason: String(error) }));
   tellFailures([answer]);
   await reload(chatId);

@@ -1,0 +1,17 @@
+import { readFile, stat } from "node:fs/promises";
+import { hostText } from "../../contract";
+import { describeVersion, keepVersion } from "../disk/keepVersion";
+import { isDocument } from "./isDocument";
+import type { ReviewedChat } from "./reviewedChat";
+
+/**
+ * Call this before a decision of the user replaces what they have written in a file. Keeps a document as it is now, and
+ * tells the user. Returns false for any other file, which must then be left alone.
+ */
+export async function keepUsersVersion({ tellUser }: ReviewedChat, filePath: string): Promise<boolean> {
+  if (!(await isDocument(filePath))) return false;
+  const [content, { mtimeMs }] = await Promise.all([readFile(filePath), stat(filePath)]);
+  const kept = describeVersion(filePath, await keepVersion(filePath, content, mtimeMs));
+  tellUser(hostText("versionKept", kept), undefined, kept.path);
+  return true;
+}
