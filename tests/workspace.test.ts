@@ -230,6 +230,10 @@ it("follows an open file on disk, but writes over nobody's changes without the u
   await writeFile(at("two.txt"), text("theirs"));
   await page.keyboard.press("Control+s");
   await notice.and(page.locator(":focus")).waitFor();
+  // Whoever writes on loses nothing.
+  await page.keyboard.type(" our", { delay: 20 });
+  await until(async () => expect(await firstLine()).toBe("mine  ourtwo.txt"));
+  for (const _ of " our") await page.keyboard.press("Backspace");
   expect(await onDisk("two.txt")).toBe(text("theirs"));
   // As after a change of branch and back, there is nothing to choose any more.
   await writeFile(at("two.txt"), text("two.txt"));

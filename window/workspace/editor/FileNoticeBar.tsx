@@ -54,7 +54,17 @@ export function FileNoticeBar({ bar, file, notice }: FileNoticeBarProps) {
       ? t("fileBrowser:editor.saveFailed", { reason: notice.reason })
       : t(`fileBrowser:editor.${notice.kind}`);
   return (
-    <div ref={bar} tabIndex={-1} role="alert" data-single-click className={styles.bar}>
+    <div
+      ref={bar}
+      tabIndex={-1}
+      role="alert"
+      data-single-click
+      className={styles.bar}
+      onKeyDown={({ key, target }) => {
+        // An attempt to save leads here. Whoever writes on needn't notice, and only Tab goes to the buttons.
+        if (target === bar.current && !/^(Tab|Shift)$/.test(key)) focusShownEditor(file.path);
+      }}
+    >
       <WarningIcon size={14} />
       {change ? (
         <details
