@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { readdir, readFile, writeFile } from "node:fs/promises";
+import { readdir, readFile, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
@@ -244,6 +244,36 @@ it("lets the user write on in an open file while they or an agent rename it", as
   await writeFile(at("old.txt"), "another\n");
   await entry("old.txt").dblclick();
   await expect.poll(() => lines.innerText()).toMatch(/^another\s*$/);
+});
+
+it("loses no chapter that another program renumbers, whether its tab was looked at since a reload or not", async () => {
+  const [costs, lines, talks] = ["Costs", "Lines", "Talks"].map(
+    (title) => `# ${title}\n\n${`All about ${title}. `.repeat(20)}\n`,
+  );
+  await writeFile(at("6.txt"), costs);
+  await writeFile(at("7.txt"), lines);
+  const tab = (name: string) => page.getByRole("tab", { name });
+  for (const name of ["6.txt", "7.txt"]) {
+    await page.getByRole("tab").first().click();
+    await openFile(name);
+    await tab(name).waitFor();
+  }
+  await page.reload();
+  await page.locator(".monaco-editor .view-line").first().click();
+  await page.keyboard.press("Control+Home");
+  await page.keyboard.type("Mine");
+  await rename(at("6.txt"), at("later.txt"));
+  await tab("later.txt").waitFor();
+  await rename(at("7.txt"), at("6.txt"));
+  await tab("6.txt").waitFor();
+
+  // If another file takes the name at once, the tab can't follow.
+  await writeFile(at("6.txt"), talks);
+  await page.getByRole("button", { name: "Save my text" }).click();
+  await expect.poll(() => readFile(at("6.txt"), "utf8")).toBe(`Mine${lines}`);
+  const [version] = await readdir(at("Earlier versions"));
+  expect(await readFile(at(`Earlier versions/${version}`), "utf8")).toBe(talks);
+  await page.getByText("Your version from before is kept").waitFor();
 });
 
 it("keeps an unsaved line below a saved one that git puts away and brings back", async () => {

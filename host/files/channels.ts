@@ -111,8 +111,9 @@ export function filesChannels({
       // The write would make a missing folder again.
       if (project && isInside(path, project)) await assertFolder(project);
       const place = fullPath(path);
-      const isInStudio = settings.preferences().workspaceMode === "studio";
-      if (isInStudio && typeof before === "string" && content !== null)
+      // The studio saves unasked. Elsewhere, the user may prefer their text to one that another program has put there.
+      const mayLose = editedFrom !== undefined || settings.preferences().workspaceMode === "studio";
+      if (mayLose && typeof before === "string" && content !== null)
         await keepLostText(place, before, content);
       const write = () => writeText(path, content, before);
       await fileChanges.writeForUser(place, write, editedFrom);

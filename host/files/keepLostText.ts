@@ -32,7 +32,8 @@ interface Version {
 
 /**
  * In the studio, texts are saved unasked. So the user would lose a text by a slip, such as Ctrl+A and a letter, or if they
- * write a new letter over an old one. The returned function is called before each save. If most of the text gets lost, it
+ * write a new letter over an old one. In any layout, they would lose a text that another program has just given the file's
+ * name, if they prefer to save theirs. The returned function is called before such saves. If most of the text gets lost, it
  * keeps a version from before.
  */
 export function createLostTexts(tellUser: TellUser) {

@@ -1,6 +1,6 @@
 import { getProjectStoreState } from "../../../core";
 import { type FileViewMode, setFileViewMode } from "../../../engine";
-import { findKeptTexts, isMarkdownFile, pathBaseName } from "../../../files";
+import { fileSystemService, findKeptTexts, isMarkdownFile, pathBaseName } from "../../../files";
 import { i18n } from "../../../i18n";
 import { useNotificationQueueStore } from "../../../notices";
 import { OpenFile } from "./OpenFile";
@@ -86,8 +86,22 @@ export function closeFilesOf(projectPath: string): void {
   for (const [path, file] of files) if (file.projectPath === projectPath) closeUnseen(path);
 }
 
+/** The functions that end the watches of the files with tabs, by path. */
+const watches = new Map<string, () => void>();
+
+/** Lets each tab follow its file when another program renames it, even if the user hasn't looked at the tab yet. */
+function watchTabs(paths: ReadonlySet<string>): void {
+  for (const path of paths) if (!watches.has(path)) watches.set(path, fileSystemService.watchFile(path));
+  for (const [path, unwatch] of watches) {
+    if (paths.has(path)) continue;
+    unwatch();
+    watches.delete(path);
+  }
+}
+
 /** Loads files with tabs if they have unsaved text, and closes unchanged files without a tab. */
 export async function keepFilesOfTabs(paths: ReadonlySet<string>, projectPath: string): Promise<void> {
+  watchTabs(paths);
   for (const [path, file] of files)
     if (!paths.has(path) && file.getState().edits === "none") closeUnseen(path);
   const unknown = [...paths].filter((path) => !files.has(path));
