@@ -17,6 +17,7 @@ function isMadeBy(own: Change, other: Change): boolean {
     : own.lines.join("") === other.lines.join("");
 }
 
+const isBlank = (sentence?: string): boolean => sentence?.trim() === "";
 const countLines = (sentences: string[]): number => sentences.filter(startsLine).length;
 
 const ENDS_BLOCK = /^[\s)\]}>;,]*$/;
@@ -62,7 +63,15 @@ function areAtOdds(own: Change, other: Change, common: string[], keepsAdded: boo
   return areNeighbours(own, other, common) && own.lines.some(isInBoth);
 }
 
-const isBlank = (sentence?: string): boolean => sentence?.trim() === "";
+/**
+ * Whether both sides have changed a line alike and then written on beside it. They may have changed it just for that, as with
+ * the comma that another entry of a list needs. So what one side has written there doesn't go with what the other has.
+ */
+const goOnFromSame = (own: Change, other: Change, same: Change[]): boolean =>
+  own.from === other.from &&
+  [own, other].every(({ lines }) => !lines.every(isBlank)) &&
+  same.some(({ from, to }) => from < to && (to === own.from || from === own.to));
+
 const LIST_LINE = /^\r?\n(?:\s|[-*+] |\d+[.)] )/;
 
 /** Returns the whole line's first sentence. */
@@ -170,9 +179,13 @@ export function withOthersChanges(
   const [common, ...sides] = texts;
   const [own, others] = sides.map((lines) => changesBetween(common, lines, patienceMs));
   const wishes = othersWin ? joinNear(own, common, nearLines, isProse) : own;
-  const missing = wishes.filter((change) => !others.some((other) => isMadeBy(change, other)));
+  const isMade = (change: Change) => others.some((other) => isMadeBy(change, other));
+  const [same, missing] = [wishes.filter(isMade), wishes.filter((change) => !isMade(change))];
   const possible = missing.filter(
-    (change) => !others.some((other) => areAtOdds(change, other, common, keepsAdded)),
+    (change) =>
+      !others.some(
+        (other) => areAtOdds(change, other, common, keepsAdded) || goOnFromSame(change, other, same),
+      ),
   );
   if (possible.length < missing.length && !othersWin) return null;
   const merged = make([...possible, ...others], common);

@@ -70,6 +70,7 @@ it.each([
     "f {\n}\n\nnew {\n}\n\n/** Mine. */\ng {\n}\n",
   ],
   ["only an empty line so far", "a\n", "a\n\nb\n", "a\n\n", "a\n\n\nb\n"],
+  ["no entry after the comma so far", "[\n a\n]", "[\n a,\n b\n]", "[\n a,\n \n]", "[\n a,\n \n b\n]"],
   ["what others have then saved with more", "a\n", "a\nmine\nb\n", "a\nmine\n", "a\nmine\nb\n"],
   [
     "what others have then saved above a line that they reword",
@@ -81,6 +82,18 @@ it.each([
 ])("leaves the user's words where they were written: %s", (_, from, to, own, merged) => {
   const model = { getValue: () => own } as never;
   expect(mergedText(model, { from, to })).toBe(merged);
+});
+
+it.each([
+  ["an object", '{\n  "a": 1%\n}\n', ',\n  "b": 2', ',\n  "c": 3'],
+  ["a list", "x = [\n  a%\n]\n", ",\n  b", ",\n  c,\n  d"],
+  ["a chain", "x\n  .a()%;\n", "\n  .b()", "\n  .c()"],
+])("asks whose entry stays if both have added one at the end of %s", (_, text, users, agents) => {
+  const [from, own, to] = ["", users, agents].map((added) => text.replace("%", added));
+  const model = { getValue: () => own } as never;
+  expect(mergedText(model, { from, to })).toBeNull();
+  expect(mergedText(model, { from, to }, "user")).toBe(own);
+  expect(mergedText(model, { from, to }, "others")).toBe(to);
 });
 
 it("asks if one side has deleted the lines among which the other has written", () => {
