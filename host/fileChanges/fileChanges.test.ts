@@ -703,6 +703,79 @@ it.each([
   expect(await readFile(at(name), "utf8")).toBe(users);
 });
 
+describe("when a formatter has worked on what the chat has written", () => {
+  const code = "import { a } from './a';\n\nexport const b = 1;\n";
+  const chats = `import { a } from "./a"\n\nexport const b = 1;\nexport const c = x => a(x, "it's", { b: b })\n`;
+  const formatted = `${code}export const c = (x) =>\n  a(x, "it's", {\n    b: b,\n  });\n`;
+  const mine = "export const mine = 'b';\n";
+  const inWindows = (text: string) => text.replaceAll("\n", "\r\n");
+  const python = "def f():\n    return 1\n";
+  const indented = python.replace("    ", "\t");
+  const sum = "total = a + b * c\n";
+
+  it.each([
+    ["quotes, semicolons, commas and line breaks", code, chats, formatted, code],
+    [
+      "lines between the user's",
+      code,
+      chats,
+      `${formatted.replace(code, code + mine)}// Mine.\n`,
+      `${code + mine}// Mine.\n`,
+    ],
+    ["Windows line ends", inWindows(code), inWindows(chats), formatted, inWindows(code)],
+    [
+      "brackets around what is returned",
+      "f();\n",
+      "f();\nfunction g() { return a && b }\n",
+      "f();\nfunction g() {\n  return (\n    a &&\n    b\n  );\n}\n",
+      "f();\n",
+    ],
+    [
+      "blank lines, but no indentation elsewhere",
+      python,
+      `import os\n${python}`,
+      `import os\n\n\n${indented}`,
+      indented,
+    ],
+  ])("takes all back: %s", async (_, before, written, present, left) => {
+    await writeFile(at("a.ts"), before);
+    await chatWrites("a.ts", written);
+    await writeFile(at("a.ts"), present);
+    expect(await list()).toMatchObject([{ baselineContent: left, currentContent: present }]);
+    expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([
+      { reverted: true, isMixed: false },
+    ]);
+    expect(await readFile(at("a.ts"), "utf8")).toBe(left);
+  });
+
+  it("deletes a new file without taking it for the user's", async () => {
+    const told: string[] = [];
+    start((text) => told.push(text));
+    await chatWrites("a.ts", chats);
+    await writeFile(at("a.ts"), formatted);
+    await list();
+    await fcs["fcs:revertAll"](CALLER, { chatId });
+    await expect(stat(at("a.ts"))).rejects.toThrow("ENOENT");
+    expect(told).toEqual([]);
+  });
+
+  it.each([
+    ["a word", chats, formatted.replace("b: b", "b: 2")],
+    ["the order of a calculation", sum, sum.replace("a + b", "(a + b)")],
+    ["a space between words", 'say("can not")\n', "say('cannot');\n"],
+    ["a string into a name", 'say("a")\n', "say(a);\n"],
+  ])("leaves the file if the user has changed %s there", async (_, written, users) => {
+    await writeFile(at("a.ts"), "f();\n");
+    await chatWrites("a.ts", written);
+    await writeFile(at("a.ts"), users);
+    await list();
+    expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([
+      { reverted: false, isMixed: true },
+    ]);
+    expect(await readFile(at("a.ts"), "utf8")).toBe(users);
+  });
+});
+
 it("brings back a new file of the chat that its command has deleted, if the user has written in it", async () => {
   const texts = { "draft.ts": "A\nB\n", "ours.ts": "A\nmine\nB\n", "ours.bin": "A, mine\0" };
   for (const [name, text] of Object.entries(texts)) {

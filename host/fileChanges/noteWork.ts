@@ -10,7 +10,7 @@ import { dirname } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { inEncodingOf } from "../disk/writeFile";
 import { forgetReviewed, readBaseline, settleDecisions } from "./accepted";
-import { losesOthersLines, noteOthersLines } from "./othersLines";
+import { losesOthersLines, noteOthersLines, readOwn } from "./othersLines";
 import { holdsConflict, type ReviewText, readContent } from "./readContent";
 import { hashOf, type ReviewedChat, readHashes, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -61,9 +61,6 @@ export async function noteMixedWork(chat: ReviewedChat, row: Snapshot): Promise<
 /** If a file changed less than this ago, another program may still be saving it. So it's read again. */
 const SAVE_MS = 200;
 const MOST_LOOKS = 5;
-
-/** stands for a file that didn't exist */
-const NO_TEXT = { text: "", isExact: true };
 
 /**
  * When somebody else has changed the file, this says where the changes under review are now:
@@ -180,14 +177,11 @@ export async function addToBaseline(
     if (baselineExisted) await snapshots.keep(snapshotId, "ownBaseline", former);
     row.own = { baselineExisted };
   }
-  const written = await readContent(snapshots.pathOf(snapshotId, "ownWritten"));
-  const baseline = row.own.baselineExisted
-    ? await readContent(snapshots.pathOf(snapshotId, "ownBaseline"))
-    : NO_TEXT;
-  if (!baseline?.isExact || !written?.isExact || !current?.isExact) return null;
+  const own = await readOwn(chat, row, current);
+  if (!own || !current) return null;
   return baselineWins
-    ? withOthersChanges(current.text, written.text, baseline.text, true)
-    : withOthersChanges(baseline.text, written.text, current.text);
+    ? withOthersChanges(current.text, own.written, own.baseline, true)
+    : withOthersChanges(own.baseline, own.written, current.text);
 }
 
 /**

@@ -92,6 +92,7 @@ export function openReviews({ dataDir, windows, threads, reportDamage, followWri
       justDecided: new Set(),
       acceptedText: (...texts) => threads.run(fileChangeTasks.acceptedText, ...texts),
       countChangedLines,
+      withFormatOf: (...texts) => threads.run(fileChangeTasks.withFormatOf, ...texts),
       withOthersChanges: (...texts) => threads.run(fileChangeTasks.withOthersChanges, ...texts),
       runningCommands: 0,
       commandsBegan: 0,

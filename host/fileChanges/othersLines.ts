@@ -1,5 +1,5 @@
 import { hasWord, sentencesOf } from "../../contract/textChanges";
-import { type Content, readContent, reviewTextOf } from "./readContent";
+import { type Content, type ReviewText, readContent, reviewTextOf } from "./readContent";
 import type { ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
@@ -14,25 +14,47 @@ function countLines(text = ""): Map<string, number> {
   return counts;
 }
 
+/** stands for a file that didn't exist */
+const NO_TEXT = { text: "", isExact: true };
+
+/**
+ * Returns the chat's text from before others changed the file, and the baseline of that time. A formatter's work on the
+ * chat's lines is no change of others, so the text has these lines as they are now.
+ */
+export async function readOwn(
+  { snapshots, withFormatOf }: ReviewedChat,
+  row: Snapshot,
+  current: ReviewText | null,
+): Promise<{ written: string; baseline: string } | null> {
+  const written = await readContent(snapshots.pathOf(row.snapshotId, "ownWritten"));
+  const baseline = row.own?.baselineExisted
+    ? await readContent(snapshots.pathOf(row.snapshotId, "ownBaseline"))
+    : NO_TEXT;
+  if (!baseline?.isExact || !written?.isExact || !current?.isExact) return null;
+  return {
+    written: await withFormatOf(current.text, written.text, baseline.text),
+    baseline: baseline.text,
+  };
+}
+
 /**
  * Notes the lines of the file that the chat hasn't written. Call this when somebody else has changed the file. A line that
  * was there before the chat's changes too is noted several times, so that a revert leaves each of them.
  */
 export async function noteOthersLines(
-  { snapshots }: ReviewedChat,
+  chat: ReviewedChat,
   row: Snapshot,
   current: Content | null,
 ): Promise<void> {
-  const read = async (part: "ownWritten" | "ownBaseline") =>
-    countLines((await readContent(snapshots.pathOf(row.snapshotId, part)))?.text);
-  const written = await read("ownWritten");
-  const before = row.own?.baselineExisted ? await read("ownBaseline") : new Map<string, number>();
+  const own = await readOwn(chat, row, current);
+  const [written, before] = [countLines(own?.written), countLines(own?.baseline)];
   const lines = countLines(row.othersLines?.join("\n"));
   for (const [line, count] of countLines(current?.text)) {
     const added = count - (written.get(line) ?? 0);
     if (added > 0) lines.set(line, added + (before.get(line) ?? 0));
   }
-  row.othersLines = [...lines].flatMap(([line, count]) => Array<string>(count).fill(line));
+  if (lines.size > 0)
+    row.othersLines = [...lines].flatMap(([line, count]) => Array<string>(count).fill(line));
 }
 
 /**

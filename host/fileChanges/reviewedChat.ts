@@ -35,6 +35,7 @@ export interface ReviewedChat {
     withUndecided?: boolean,
   ): Promise<string>;
   countChangedLines(before: ReviewText | null, after: ReviewText | null): Promise<ChangedLines>;
+  withFormatOf(current: string, written: string, baseline: string): Promise<string>;
   withOthersChanges(
     baseline: string,
     written: string,

@@ -13,6 +13,10 @@ export const fileChangeTasks = tasks({
     load: async () => (await import("./findMoved")).findMoved,
     limitMs: 10_000,
   },
+  withFormatOf: {
+    load: async () => (await import("./withFormatOf")).withFormatOf,
+    limitMs: 10_000,
+  },
   withOthersChanges: {
     load: async () => (await import("../../contract/withOthersChanges")).withOthersChanges,
     limitMs: 10_000,
