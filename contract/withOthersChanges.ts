@@ -157,6 +157,8 @@ interface Options {
   nearLines?: number;
   /** Each paragraph is changed on its own, however near the next one is. */
   isProse?: boolean;
+  /** Lines that one side has changed right beside each other belong together, so nothing can come between them. */
+  isCode?: boolean;
 }
 
 /**
@@ -169,7 +171,7 @@ export function withOthersChanges(
   written: string,
   current: string,
   othersWin = false,
-  { patienceMs, keepsAdded = true, nearLines = 0, isProse = false }: Options = {},
+  { patienceMs, isCode = false, keepsAdded = !isCode, nearLines = 0, isProse = false }: Options = {},
 ): string | null {
   const lineBreak = [written, wanted, current].some((text) => text.includes("\r\n")) ? "\r\n" : "\n";
   // Each text gets a line break at its end. Otherwise a paragraph there would have no blank line behind it, as others do.
@@ -177,7 +179,10 @@ export function withOthersChanges(
     sentencesOf(!text || text.endsWith("\n") ? text : text + lineBreak, lineBreak),
   );
   const [common, ...sides] = texts;
-  const [own, others] = sides.map((lines) => changesBetween(common, lines, patienceMs));
+  const [own, others] = sides.map((lines) => {
+    const changes = changesBetween(common, lines, patienceMs);
+    return isCode ? joinNear(changes, common, 0, false) : changes;
+  });
   const wishes = othersWin ? joinNear(own, common, nearLines, isProse) : own;
   const isMade = (change: Change) => others.some((other) => isMadeBy(change, other));
   const [same, missing] = [wishes.filter(isMade), wishes.filter((change) => !isMade(change))];

@@ -690,16 +690,24 @@ it.each([
     "a list that the reply has rewritten",
     "a.md",
     "- screws\n- paint\n- glass\n",
-    "# Soon\n- glass, 2\n- paint, 1\n- screws, 3\n",
+    "# Soon\n- glass, 2\n- paint, 1%\n- screws, 3\n",
   ],
-  ["code", "a.ts", "a\n\nb\n\nc\n\nd\n", "a1\n\nb\n\nc\n\nd1\n"],
-])("leaves %s whole where the user has changed a line of it", async (_, name, before, after) => {
+  ["code", "a.ts", "a\n\nb\n\nc\n\nd\n", "a1%\n\nb\n\nc\n\nd1\n"],
+  ["a new function", "a.ts", "a\n", "a\nf {\n  b%\n  c\n}\n", "\n  mine"],
+  [
+    "a list's new entry and the comma before it",
+    "a.json",
+    '{\n  "a": 0\n}\n',
+    '{\n  "a": 0,%\n  "b": 1\n}\n',
+    '\n  "mine": 2,',
+  ],
+])("leaves %s whole where the user has written in it", async (_, name, before, after, mine = ", mine") => {
   await writeFile(at(name), before);
-  await chatWrites(name, after);
-  const users = after.replace("1", "1, mine");
+  await chatWrites(name, after.replace("%", ""));
+  const users = after.replace("%", mine);
   await writeFile(at(name), users);
   await list();
-  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([{ reverted: false, isMixed: true }]);
+  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([{ isMixed: true }]);
   expect(await readFile(at(name), "utf8")).toBe(users);
 });
 

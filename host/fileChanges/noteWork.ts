@@ -10,7 +10,7 @@ import { dirname } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { inEncodingOf } from "../disk/writeFile";
 import { forgetReviewed, readBaseline, settleDecisions } from "./accepted";
-import { losesOthersLines, noteOthersLines, readOwn } from "./othersLines";
+import { isProse, losesOthersLines, noteOthersLines, readOwn } from "./othersLines";
 import { holdsConflict, type ReviewText, readContent } from "./readContent";
 import { hashOf, type ReviewedChat, readHashes, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -179,9 +179,10 @@ export async function addToBaseline(
   }
   const own = await readOwn(chat, row, current);
   if (!own || !current) return null;
+  const options = { isCode: !isProse(row.filePath) };
   return baselineWins
-    ? withOthersChanges(current.text, own.written, own.baseline, true)
-    : withOthersChanges(own.baseline, own.written, current.text);
+    ? withOthersChanges(current.text, own.written, own.baseline, true, options)
+    : withOthersChanges(own.baseline, own.written, current.text, false, options);
 }
 
 /**

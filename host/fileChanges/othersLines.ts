@@ -78,7 +78,7 @@ export const losesOthersLines = (...revert: Parameters<typeof findLostLines>): b
   findLostLines(...revert).length > 0;
 
 /** In prose, a paragraph or list item makes sense without the others. Code needs all that belongs to a change. */
-const PROSE = /\.(md|markdown|txt|rst)$/i;
+export const isProse = (filePath: string): boolean => /\.(md|markdown|txt|rst)$/i.test(filePath);
 /** With so few unchanged lines between them, changes belong together, as in a list that was put in another order. */
 const NEAR_LINES = 1;
 
@@ -96,7 +96,7 @@ export async function revertAroundOthers(
   next: string | Buffer | null,
 ): Promise<string | null> {
   const reverted = reviewTextOf(Buffer.from(next ?? ""));
-  if (!PROSE.test(row.filePath) || !current?.isExact || !reverted.isExact) return null;
+  if (!isProse(row.filePath) || !current?.isExact || !reverted.isExact) return null;
   const lost = new Set(findLostLines(row, current, next));
   const mark = (piece: string) => (lost.has(piece.trim()) ? piece.replace(/\S/, `${MARK}$&`) : piece);
   // With the mark, the lines count as changed since, so the merge leaves them.

@@ -41,7 +41,7 @@ export interface ReviewedChat {
     written: string,
     current: string,
     othersWin?: boolean,
-    options?: { nearLines: number; isProse: boolean },
+    options?: { nearLines?: number; isProse?: boolean; isCode?: boolean },
   ): Promise<string | null>;
   /** How many commands of the chat are running. Until they end, any change of a file counts as the chat's. */
   runningCommands: number;
