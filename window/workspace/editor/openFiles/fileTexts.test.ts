@@ -69,6 +69,13 @@ it.each([
     "f {\n}\n\n/** Mine. */\ng {\n}\n",
     "f {\n}\n\nnew {\n}\n\n/** Mine. */\ng {\n}\n",
   ],
+  [
+    "in a line that a formatter changes after a save",
+    "a=1\n\n\n\nb=[1,2]\n",
+    "a = 1;\n\n\n\nb = [1, 2];\n",
+    "a=1\n\n\n\nb=[1,2].map(String)\nc\n",
+    "a = 1;\n\n\n\nb=[1,2].map(String)\nc\n",
+  ],
   ["only an empty line so far", "a\n", "a\n\nb\n", "a\n\n", "a\n\n\nb\n"],
   ["no entry after the comma so far", "[\n a\n]", "[\n a,\n b\n]", "[\n a,\n \n]", "[\n a,\n \n b\n]"],
   ["what others have then saved with more", "a\n", "a\nmine\nb\n", "a\nmine\n", "a\nmine\nb\n"],

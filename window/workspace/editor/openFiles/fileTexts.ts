@@ -88,8 +88,14 @@ const NEAR_LINES = 2;
 /** Whose text stays in the lines that both the user and others have changed. */
 export type Winner = "user" | "others";
 
+const FORM = /[\s"'`;,]+/g;
+/** Whether nothing but the text's form has changed, as by a program that formats each saved file. */
+const isOnlyFormatted = ({ from, to }: TextChange): boolean =>
+  from.replace(FORM, "") === to.replace(FORM, "");
+
 /** Returns the text with the change, or null if both sides have changed the same sentences or lines and nobody wins. */
-export function merge(text: string, { from, to }: TextChange, winner?: Winner): string | null {
+export function merge(text: string, change: TextChange, winner?: Winner): string | null {
+  const { from, to } = change;
   if (text === from) return to;
   if (text === to || from === to) return text;
   if (text.length > MOST_MERGED_CHARACTERS) return winner ? { user: text, others: to }[winner] : null;
@@ -102,7 +108,9 @@ export function merge(text: string, { from, to }: TextChange, winner?: Winner): 
         });
   if (merged !== null) return merged;
   // Rather than lose lines, the chosen text counts as a whole.
-  return winner ? { user: text, others: to }[winner] : null;
+  if (winner) return { user: text, others: to }[winner];
+  // A line that the user goes on writing is formatted with the next save.
+  return isOnlyFormatted(change) ? merge(text, change, "user") : null;
 }
 
 /** Returns the editor's text with what others have changed in the file. */
