@@ -172,9 +172,19 @@ export interface FileChangeRequests {
   "fcs:stop-watch"(request: { chatId: string }): void;
 }
 
+export interface FileRename {
+  oldPath: string;
+  newPath: string;
+  /** set if what had the new path before has the old one now */
+  isExchange?: boolean;
+}
+
 export interface FileChangeEvents {
-  /** a file or folder was renamed, in Vantre or by a command of a chat */
-  "fcs:renamed"(rename: { oldPath: string; newPath: string }): void;
+  /**
+   * Files or folders were renamed, in Vantre or by a command of a chat. They follow one another: a file can get a name that
+   * another has just left.
+   */
+  "fcs:renamed"(renames: FileRename[]): void;
   /** another window has decided on edits in the chat's replies */
   "fcs:decided"(change: { chatId: string }): void;
   "fcs:updated"(change: { chatId: string }): void;

@@ -140,7 +140,10 @@ it.each([
     await afterNews(replace);
     await rename(at(name), renamed);
     const places = () =>
-      client.events("fcs:renamed").flatMap(({ oldPath, newPath }) => (oldPath === at(name) ? newPath : []));
+      client
+        .events("fcs:renamed")
+        .flat()
+        .flatMap(({ oldPath, newPath }) => (oldPath === at(name) ? newPath : []));
     await vi.waitFor(() => expect(new Set(places())).toEqual(new Set([renamed])));
     await Promise.all([unlink(renamed), unlink(at(`${name}.other`))]);
   },

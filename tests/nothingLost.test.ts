@@ -276,6 +276,79 @@ it("loses no chapter that another program renumbers, whether its tab was looked 
   await page.getByText("Your version from before is kept").waitFor();
 });
 
+it("keeps what the user writes in each chapter while an agent renumbers them, and when that is taken back", async () => {
+  const lines = "# Lines\n\nSources: none.\n";
+  const talks = "# Interviews\n\nSources: none.\n";
+  await writeFile(at("6.txt"), lines);
+  await writeFile(at("7.txt"), talks);
+  const readAll = async () => {
+    const names = (await readdir(chatWindow.project.path)).filter((name) => name.endsWith(".txt")).sort();
+    return Promise.all(names.map(async (name) => [name, await readFile(at(name), "utf8")]));
+  };
+  const showChat = () => page.getByRole("tab").first().click();
+  const show = async (name: string) => {
+    await page.getByRole("tab", { name }).click();
+    await page.locator(".monaco-editor .view-line").first().click();
+  };
+  const open = async (name: string) => {
+    await showChat();
+    await openFile(name);
+    await show(name);
+  };
+  const type = async (text: string) => {
+    await page.keyboard.press("Control+End");
+    await page.keyboard.type(text);
+  };
+  const save = async (...names: string[]) => {
+    for (const name of names) {
+      await show(name);
+      await page.keyboard.press("Control+s");
+    }
+  };
+  await open("6.txt");
+  await type("mine");
+  await open("7.txt");
+  await type("my own");
+  await showChat();
+  const command = "mv 7.txt 8.txt; sleep 1; mv 6.txt 7.txt; echo '# Costs' > 6.txt";
+  provider.nextRound({ call: "Bash", input: { command, description: "Renumber" } });
+  provider.nextRound("Renumbered.");
+  await send("Insert a chapter");
+  await page.getByTestId("permission-allow-once").click();
+  await page.getByText("Renumbered.").waitFor();
+  await save("7.txt", "8.txt");
+  await expect.poll(readAll).toEqual([
+    ["6.txt", "# Costs\n"],
+    ["7.txt", `${lines}mine`],
+    ["8.txt", `${talks}my own`],
+  ]);
+
+  await open("6.txt");
+  await type("dear");
+  await save("6.txt");
+  await show("7.txt");
+  await type(" again");
+  await showChat();
+  const row = page.getByTestId("review-changes");
+  await row.hover();
+  await row.getByRole("button", { name: "Revert All" }).click();
+  await row.getByRole("button", { name: "Revert 3 files" }).click();
+  await row.getByRole("button", { name: "Undo" }).waitFor();
+  await save("6.txt");
+  await expect.poll(readAll).toEqual([
+    ["6.txt", `${lines}mine again`],
+    ["7.txt", `${talks}my own`],
+  ]);
+  await showChat();
+  await row.getByRole("button", { name: "Undo" }).click();
+  await expect.poll(readAll).toEqual([
+    ["6.txt", "# Costs\ndear"],
+    ["7.txt", `${lines}mine again`],
+    ["8.txt", `${talks}my own`],
+  ]);
+  await row.getByText("+2").waitFor();
+});
+
 it("keeps an unsaved line below a saved one that git puts away and brings back", async () => {
   const git = shellIn(chatWindow.project.path);
   await writeFile(at("list.txt"), "one\nfour\n");

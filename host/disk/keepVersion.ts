@@ -54,11 +54,14 @@ export async function versionsOf(path: string): Promise<string[]> {
 export const placeOfVersion = (version: string, from: string, to: string): string =>
   join(dirname(to), EARLIER_VERSIONS, parse(to).name + basename(version).slice(parse(from).name.length));
 
-/** Call this when a file was renamed or moved. Its earlier versions then stay beside it. */
-export async function moveVersions(from: string, to: string): Promise<void> {
+/**
+ * Call this when a file was renamed or moved. Its earlier versions then stay beside it. `isTaken` is set if another renamed
+ * file has its old name now.
+ */
+export async function moveVersions(from: string, to: string, isTaken = false): Promise<void> {
   const versions = await versionsOf(from);
   // A command may have put a new version of the file in its place, and only renamed the old one to keep it.
-  if (versions.length === 0 || existsSync(from)) return;
+  if (versions.length === 0 || (existsSync(from) && !isTaken)) return;
   await mkdir(join(dirname(to), EARLIER_VERSIONS), { recursive: true });
   for (const version of versions) await renameEntry(version, placeOfVersion(version, from, to));
   // This fails if other files have versions there.

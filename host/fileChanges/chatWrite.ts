@@ -157,7 +157,10 @@ export function joinMoves(writes: readonly CommandWrite[], moves: readonly Renam
     joined.push({ ...write, filePath, renamed });
     // The command may then have made a new file with the old name. If only the case of a name has changed, some disks
     // find the renamed file there.
-    const isMadeAnew = existsSync(write.filePath) && filePath.toLowerCase() !== write.filePath.toLowerCase();
+    const isMadeAnew =
+      existsSync(write.filePath) &&
+      filePath.toLowerCase() !== write.filePath.toLowerCase() &&
+      !moves.some(({ to }) => to === write.filePath);
     if (isMadeAnew) files.set(write.filePath, { ...write, before: null });
     else files.delete(write.filePath);
   }
@@ -196,7 +199,12 @@ export async function noteCommandWrites(chat: ReviewedChat, writes: readonly Com
     const folder = dirname(filePath);
     const head = heads.get(folder) ?? headOf(filePath);
     heads.set(folder, head);
-    const row = await createRow(filePath, before !== null, present?.mode ?? mode, head);
+    const row = await createRow(
+      filePath,
+      before !== null,
+      before ? (present?.mode ?? mode) : undefined,
+      head,
+    );
     if (before) await snapshots.replace(row.snapshotId, "baseline", before);
     const madeFolder =
       before && !renamed

@@ -1,5 +1,6 @@
+import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
-import { basename, dirname } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { MADE_HERE } from "../disk/documents";
 import { isInside } from "../disk/followLinks";
 
@@ -14,6 +15,46 @@ export const backwards = ({ from, to }: Rename): Rename => ({ from: to, to: from
 
 export const movedPath = (path: string, { from, to }: Rename): string =>
   isInside(path, from) ? to + path.slice(from.length) : path;
+
+/** A name that nothing has, for a file whose new name isn't free yet. */
+export const freeName = (path: string): string => join(dirname(path), `${randomUUID()} ${basename(path)}`);
+
+/**
+ * Leaves out files that have replaced others, since a replaced file is gone. A file can get the name of another that was
+ * renamed too. `wasTaken` tells whether there was a file or folder with that name before.
+ */
+export function withoutReplacing(renames: readonly Rename[], wasTaken: (path: string) => boolean): Rename[] {
+  const left = new Set(renames.map(({ from }) => from));
+  const kept = renames.filter(({ to }) => left.has(to) || !wasTaken(to));
+  return kept.length === renames.length ? kept : withoutReplacing(kept, wasTaken);
+}
+
+/**
+ * `renames` tells where files and folders were before a command and where they are after it. This returns the same as
+ * steps, of which each finds the new name free. If files have exchanged their names, one of them goes by way of another
+ * name.
+ */
+export function inSteps(renames: readonly Rename[]): Rename[] {
+  // Folders come before the files in them.
+  let waiting = renames.toSorted((a, b) => a.from.length - b.from.length);
+  const taken = new Set(waiting.map(({ from }) => from));
+  const steps: Rename[] = [];
+  const add = (path: string, to: string) => {
+    const from = steps.reduce(movedPath, path);
+    if (from !== to) steps.push({ from, to });
+    taken.delete(path);
+  };
+  while (waiting.length) {
+    const left = waiting.filter(({ from, to }) => {
+      if (taken.has(to)) return true;
+      add(from, to);
+      return false;
+    });
+    if (left.length === waiting.length) add(left[0].from, freeName(left[0].from));
+    waiting = left;
+  }
+  return steps;
+}
 
 /**
  * The file at `path` or its folder was renamed, and perhaps not for the first time. Returns what the user reviews of this:

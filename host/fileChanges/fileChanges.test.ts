@@ -1561,6 +1561,73 @@ it("can undo a revert that a killed host had just written", async () => {
   expect(await list()).toMatchObject([{ added: 1, removed: 1 }]);
 });
 
+describe.each([
+  { project: "without Git", setUp: "" },
+  {
+    project: "in a repository",
+    setUp: "echo data > .gitignore; git init -q; git add *.md; git commit -qm One",
+  },
+])("follows files that get one another's names, $project:", ({ setUp }) => {
+  if (setUp) needsProgram("git");
+  const textOf = (what: string) => `# ${what}\n${`${what} and more\n`.repeat(9)}`;
+  const mine = (text: string) => `${text}mine\n`;
+  const readAll = async () => {
+    const names = (await readdir(folder)).filter((name) => name.endsWith(".md")).sort();
+    return Object.fromEntries(
+      await Promise.all(names.map(async (name) => [name, await readFile(at(name), "utf8")])),
+    );
+  };
+  const [lines, talks] = ["lines", "interviews"].map(textOf);
+  it.each([
+    {
+      command: "mv 7.md 8.md && mv 6.md 7.md && printf '# Costs\n\n' > 6.md",
+      now: { "6.md": "# Costs\n\n", "7.md": lines, "8.md": talks },
+    },
+    {
+      command: "for i in 7 6; do mv $i.md $((i+1)).md; done; echo '# Costs' > 6.md",
+      now: { "6.md": "# Costs\n", "7.md": lines, "8.md": talks },
+    },
+    {
+      command: "mv 7.md 8.md; mv 6.md 7.md; sed -i 's/^# /## /' 7.md 8.md; echo '# Costs' > 6.md",
+      now: { "6.md": "# Costs\n", "7.md": `#${lines}`, "8.md": `#${talks}` },
+    },
+    { command: "mv 6.md x && mv 7.md 6.md && mv x 7.md", now: { "6.md": talks, "7.md": lines } },
+  ])("puts each file back, with the user's words, after $command", async ({ command, now }) => {
+    const before = { "6.md": lines, "7.md": talks };
+    for (const [name, text] of Object.entries(before)) await writeFile(at(name), text);
+    if (setUp) shellIn(folder)(setUp);
+    // A file that is as young as the command could be its own.
+    await pause(50);
+    await runForChat(changes, folder, chatId, command);
+    expect(await readAll()).toEqual(now);
+    const isSwap = !("8.md" in now);
+    const moves = Object.fromEntries(
+      (await list()).flatMap(({ moved }) => (moved ? [[basename(moved.from), basename(moved.to)]] : [])),
+    );
+    expect(moves).toEqual({ "6.md": "7.md", "7.md": isSwap ? "6.md" : "8.md" });
+    const undo = async () => {
+      const snapshotIds = (await fcs["fcs:reverts"](CALLER, { chatId })).map(({ snapshotId }) => snapshotId);
+      const answers = await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds });
+      expect(answers.map(({ restored }) => restored)).not.toContain(false);
+    };
+    await fcs["fcs:revertAll"](CALLER, { chatId });
+    expect(await readAll()).toEqual(before);
+    await undo();
+    expect(await readAll()).toEqual(now);
+
+    vi.stubEnv("XDG_DATA_HOME", at("home"));
+    onTestFinished(() => void vi.unstubAllEnvs());
+    for (const name of ["6.md", "7.md"]) await writeFile(at(name), mine(await readFile(at(name), "utf8")));
+    const written = await readAll();
+    await list();
+    await fcs["fcs:revertAll"](CALLER, { chatId });
+    expect(await readAll()).toEqual({ "6.md": mine(lines), "7.md": isSwap ? mine(talks) : talks });
+    if (!isSwap) expect(await readFile(at("home/Trash/files/6.md"), "utf8")).toBe(written["6.md"]);
+    await undo();
+    expect(await readAll()).toEqual(written);
+  });
+});
+
 describe("in a repository", () => {
   needsProgram("git");
   it.each([

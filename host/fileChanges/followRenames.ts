@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { mkdir, readdir, readFile, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { hostText } from "../../contract";
+import { type FileRename, hostText } from "../../contract";
 import { createQueues } from "../async/inOrder";
 import { inPortions } from "../async/inPortions";
 import { OWN_DOCUMENT } from "../disk/documents";
@@ -16,6 +16,7 @@ import {
   backwards,
   createRenames,
   exchangeOf,
+  freeName,
   joinRenames,
   movedPath,
   type Rename,
@@ -29,14 +30,15 @@ import { nameOf } from "./placeOf";
 import { readHash } from "./readContent";
 import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
+import { chatOfReply } from "./whichReview";
 
 /** Makes reviews, commits, earlier versions and the windows' tabs follow files and folders that are renamed. */
 export interface FollowedRenames extends Pick<ReturnType<typeof createRenames>, "presentPath" | "pathsOf"> {
   /** Call this when the user has renamed a file or folder in Vantre. */
   byUser(from: string, to: string): Promise<void>;
   /**
-   * Call this when another program seems to have renamed a file. While a chat's command is running, this does nothing,
-   * since the command may have renamed the file. `byCommand` follows that.
+   * Call this when another program seems to have renamed an open file. While a chat's command is running, only the windows
+   * are told, since the command may have renamed the file. `byCommand` follows that.
    */
   byOthers(from: string, to: string): Promise<void>;
   /**
@@ -173,6 +175,29 @@ async function renameReverted(
     return isRenamed;
   }
 
+  /**
+   * The chat may have let files exchange their names. None of them can then get its name first, so this moves one out of the
+   * way. Returns false if others have the names.
+   */
+  async function makeRoom(left: readonly Snapshot[]): Promise<boolean> {
+    const wanted = new Map(
+      left.flatMap(({ renamed: known }): [string, string][] => {
+        const { from, to } = known && !isUndo ? backwards(known) : (known ?? { from: "", to: "" });
+        return known ? [[renamed.reduce(movedPath, from), to]] : [];
+      }),
+    );
+    for (const start of wanted.keys()) {
+      let place = wanted.get(start);
+      for (let steps = 0; place && place !== start && steps < wanted.size; steps++) place = wanted.get(place);
+      const free = freeName(start);
+      if (place === start && (await renameEntry(start, free))) {
+        renamed.push({ from: start, to: free });
+        return true;
+      }
+    }
+    return false;
+  }
+
   const lengthOf = (row: Snapshot) => row.renamed?.from.length ?? 0;
   // Folders come before the files in them. If a file came first, its folder would be made again, and the renamed
   // folder couldn't get that name any more.
@@ -182,7 +207,7 @@ async function renameReverted(
     const left: Snapshot[] = [];
     for (const row of waiting) if (!(await renameOne(row, isLast))) left.push(row);
     if (isLast) break;
-    isLast = left.length === waiting.length;
+    isLast = left.length === waiting.length && !(await makeRoom(left));
     waiting = left;
   }
   for (const notice of notices) chat.tellUser(notice);
@@ -194,17 +219,34 @@ export function followRenames(reviews: Reviews, windows: Windows, threads: Threa
   /** A revert renames files too. This makes sure that it's followed first, and not taken for the work of others. */
   const inOrder = createQueues();
 
-  function note({ from, to }: Rename): void {
-    renames.add(from, to);
-    windows.broadcast("fcs:renamed", { oldPath: from, newPath: to });
+  /**
+   * What the windows were told while a command was running. It can have let several files move up, and only its end tells
+   * where each of them is.
+   */
+  let early: FileRename[] = [];
+
+  function note(renamed: readonly Rename[], by: RenamedBy): void {
+    for (const { from, to } of renamed) renames.add(from, to);
+    const told = renamed.map(({ from, to }) => ({ oldPath: from, newPath: to, isExchange: by === "review" }));
+    const known = new Set(told.map(({ oldPath }) => oldPath));
+    // An exchange that is made once more is undone.
+    const undone = early.filter(({ oldPath }) => known.has(oldPath)).reverse();
+    early = early.filter((rename) => !undone.includes(rename));
+    if (told.length) windows.broadcast("fcs:renamed", [...undone, ...told]);
   }
 
-  /** If a chat has renamed the files, `chatId` is this chat. */
-  async function follow(renamed: readonly Rename[], by: RenamedBy, chatId?: string): Promise<void> {
+  /** If a chat has renamed the files, `chatId` is this chat. `held` are reviews that nobody else can use meanwhile. */
+  async function follow(
+    renamed: readonly Rename[],
+    by: RenamedBy,
+    chatId?: string,
+    held?: ReadonlyMap<string, ReviewedChat>,
+  ): Promise<void> {
     if (!renamed.length) return;
-    renamed.forEach(note);
+    note(renamed, by);
     // On another disk, the versions stay where they are.
-    for (const { from, to } of renamed) await moveVersions(from, to).catch(() => {});
+    const taken = new Set(renamed.map(({ to }) => to));
+    for (const { from, to } of renamed) await moveVersions(from, to, taken.has(from)).catch(() => {});
     const own = chatId ? await reviews.which.allOf(chatId) : [];
     const written = renamed.flatMap(({ from, to }) =>
       [from, to].map((path) => JSON.stringify(path).slice(1, -1)),
@@ -218,7 +260,8 @@ export function followRenames(reviews: Reviews, windows: Windows, threads: Threa
         await chat.snapshots.save();
         chat.changed();
       };
-      await reviews.reviewWithoutCommits(id, work).catch(() => {});
+      const chat = held?.get(id);
+      await (chat ? work(chat) : reviews.reviewWithoutCommits(id, work)).catch(() => {});
     }
   }
 
@@ -234,11 +277,16 @@ export function followRenames(reviews: Reviews, windows: Windows, threads: Threa
     byOthers: (from, to) =>
       inOrder("renames", async () => {
         const chats = await Promise.allSettled(reviews.opened.values());
-        if (chats.some((chat) => chat.status === "fulfilled" && chat.value.runningCommands)) return;
         // A command or a revert may have renamed the file, which is followed already.
         if (renames.presentPath(from) === to) return;
         // The file may have got its old name back meanwhile.
-        if (!existsSync(from) && existsSync(to)) await byUser(from, to);
+        if (existsSync(from) || !existsSync(to)) return;
+        const isAtWork = chats.some((chat) => chat.status === "fulfilled" && chat.value.runningCommands);
+        const told = { oldPath: from, newPath: to, isExchange: isAtWork };
+        if (early.some(({ oldPath, newPath }) => oldPath === from && newPath === to)) return;
+        windows.broadcast("fcs:renamed", [told]);
+        if (isAtWork) early.push(told);
+        else await byUser(from, to);
       }),
     byCommand: async (chatId, moved, writes) => {
       const at = Date.now();
@@ -251,14 +299,21 @@ export function followRenames(reviews: Reviews, windows: Windows, threads: Threa
       const others = writes.filter((write) => !isKnown(write));
       const found = await reviews.review(chatId, (chat) => findRenames(chat, threads, others));
       await follow(found, "chat", chatId);
-      found.map(renameOfFolder).forEach(note);
+      note(found.map(renameOfFolder), "chat");
+      early = [];
       return [...known, ...found];
     },
     byReview: (id, files, isUndo = false) =>
       inOrder("renames", async () => {
-        const result = await reviews.reviewWithoutCommits(id, (chat) => renameReverted(chat, files, isUndo));
-        await follow(result.renamed, "review");
-        return result;
+        if (!files.some((row) => row.renamed)) return { renamed: [], refused: [] };
+        // A file can get the name of another. So nobody may look at it by that name before the reviews know.
+        return reviews.reviewBoth(chatOfReply(id) ?? id, async (both) => {
+          const chat = both.get(id);
+          if (!chat) return { renamed: [], refused: [] };
+          const result = await renameReverted(chat, files, isUndo);
+          await follow(result.renamed, "review", undefined, both);
+          return result;
+        });
       }),
   };
 }

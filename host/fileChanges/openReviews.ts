@@ -37,6 +37,11 @@ export interface Reviews {
   reviewEach(chatId: string, work: Work<void>): Promise<void>;
   /** Like `review`, but doesn't look for commits. `id` must be the id of a review. */
   reviewWithoutCommits<Result>(id: string, work: Work<Result>): Promise<Result>;
+  /** Runs `work` on both reviews of the chat together, by their ids. */
+  reviewBoth<Result>(
+    chatId: string,
+    work: (both: ReadonlyMap<string, ReviewedChat>) => Promise<Result>,
+  ): Promise<Result>;
   /** Waits for running work on the review, and then runs `work` while the review isn't open. */
   whileClosed(id: string, work: () => Promise<void>): Promise<void>;
   watch(chatId: string): () => void;
@@ -152,6 +157,21 @@ export function openReviews({ dataDir, windows, threads, reportDamage, followWri
       for (const end of ended) if (end.status === "rejected") throw end.reason;
     },
     reviewWithoutCommits,
+    reviewBoth: async (chatId, work) => {
+      const [id, reply] = await which.allOf(chatId);
+      return reviewWithoutCommits(id, (chat) =>
+        reply
+          ? reviewWithoutCommits(reply, (ofReply) =>
+              work(
+                new Map([
+                  [id, chat],
+                  [reply, ofReply],
+                ]),
+              ),
+            )
+          : work(new Map([[id, chat]])),
+      );
+    },
     whileClosed: (id, work) =>
       inOrder(id, () => {
         opened.delete(id);

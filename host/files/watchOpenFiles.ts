@@ -53,7 +53,7 @@ export function watchOpenFiles({ windows, folders, studio, fileChanges, threads 
       if (found || !project || !(await readIdentity(project))) return found;
       return threads.run(fileTasks.findFile, sought, [project, studio.root]).catch(() => undefined);
     };
-    /** Tells the page if the file was renamed. */
+    /** Looks whether the file was renamed. */
     const look = async (): Promise<void> => {
       const present = await readIdentity(path);
       const sought = identity;
@@ -62,7 +62,6 @@ export function watchOpenFiles({ windows, folders, studio, fileChanges, threads 
       if (present || !sought) return;
       const newPath = await findPlace(sought);
       if (!newPath || !looks.has(look) || (await readIdentity(path))) return;
-      windows.send(page, "fcs:renamed", { oldPath: path, newPath });
       fileChanges.followOthersRename(path, newPath).catch(() => {});
     };
     const tell = async () => {

@@ -96,7 +96,7 @@ export function studioChannels({
       throw error;
     }
     await fileChanges.replacePaths(chatIds, works.rename);
-    for (const rename of await works.finish()) windows.broadcast("fcs:renamed", rename);
+    windows.broadcast("fcs:renamed", await works.finish());
     await studio.patch(from, { pinnedChats: source.pinnedChats?.filter((id) => id !== chatId) });
     studio.touch(to);
     return OK;

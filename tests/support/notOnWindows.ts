@@ -46,6 +46,7 @@ export const notOnWindows: [file: string, reason: string, ...tests: string[]][] 
     "moves a new file to the trash",
     "tells when a moved file can't get its old name back",
     "reverts all of",
+    "puts each file back",
   ],
   ["host/files/project/projectTree.test.ts", LINUX, "lists everything"],
   [

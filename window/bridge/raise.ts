@@ -1,5 +1,6 @@
 import type {
   BrowserBridgeRequest,
+  FileRename,
   OpenBrowserTabRequest,
   OpenInEditorEvent,
   StartNewChatRequest,
@@ -23,7 +24,7 @@ export interface WindowEvents {
   "browser:bridge:request": BrowserBridgeRequest;
   "new-tab": undefined;
   "close-current-tab": undefined;
-  "file-renamed": { oldPath: string; newPath: string };
+  "file-renamed": FileRename[];
   "focus-file-search": { mode: "all" | "filename" | "content" };
   "project:path-changed": { path: string };
 

@@ -7,7 +7,7 @@ import { isInside, staysInside } from "../../disk/followLinks";
 import { EARLIER_VERSIONS } from "../../disk/keepVersion";
 import { followOwnWrites, isWrittenSince } from "../../disk/ownWrites";
 import type { ChangeSource } from "../../fileChanges/chatWrite";
-import type { Rename } from "../../fileChanges/createRenames";
+import { type Rename, withoutReplacing } from "../../fileChanges/createRenames";
 import { findRoot } from "../../fileChanges/takeUpCommits";
 import type { CommittedFile, WorkTree } from "../../system/git/readWorkTree";
 import type { Threads } from "../../threads/threads";
@@ -271,20 +271,21 @@ export function createChangedFiles(threads: Threads) {
       return discarded;
     }
 
-    /** Finds out which of the files in `brought` were renamed. They still have their inode numbers from before. */
+    /** Finds out which of the files in `older` were renamed. They still have their inode numbers from before. */
     async function findRenamed(
-      brought: ReadonlySet<string>,
+      older: readonly string[],
       present: ReadonlyMap<string, Stats>,
       inGit: ReadonlyMap<string, CommittedFile>,
     ): Promise<Rename[]> {
-      if (!brought.size) return [];
+      if (!older.length) return [];
       const ofGit = root ? await threads.run(agentTasks.readNumbers, root, inGit).catch(() => []) : [];
       const former = new Map([...ofGit, ...Array.from(old, ([path, { ino }]) => [ino, path] as const)]);
-      return [...brought].flatMap((to) => {
+      const renamed = older.flatMap((to) => {
         const { ino = 0 } = present.get(to) ?? {};
         const from = former.get(ino) ?? former.get(ino % GIT_NUMBERS);
         return from && present.get(from)?.ino !== ino ? { from, to } : [];
       });
+      return withoutReplacing(renamed, (path) => old.has(path) || inGit.has(path));
     }
 
     async function findChanges(only?: ReadonlySet<string>): Promise<CommandChanges> {
@@ -314,20 +315,19 @@ export function createChangedFiles(threads: Threads) {
           return file ? [[path, file]] : [];
         }),
       );
+      const older = changed.filter((path) => {
+        const is = present.get(path);
+        return is && isOlder(is);
+      });
       /** Files that the command has renamed or moved here, or that Git has ignored until now. */
-      const brought = new Set(
-        changed.filter((path) => {
-          const is = present.get(path);
-          return is && !old.has(path) && !inGit.has(path) && isOlder(is);
-        }),
-      );
+      const brought = new Set(older.filter((path) => !old.has(path) && !inGit.has(path)));
       const isComplete = isWhole && listed.isWhole && changed.length - brought.size <= MOST_CHANGED;
       const isSameVersion = workTree?.version === listed.workTree?.version;
       const source = !isComplete ? "unknown" : isSameVersion ? "command" : "git";
       const committed = await readCommitted(source === "command" ? root : undefined, inGit);
       const discarded =
         source === "git" ? await findDiscarded(changed, present, workTree) : new Set<string>();
-      const renamed = source === "command" ? await findRenamed(brought, present, inGit) : [];
+      const renamed = source === "command" ? await findRenamed(older, present, inGit) : [];
       const renamedTo = new Set(renamed.map(({ to }) => to));
       const sizeBefore = (path: string) =>
         inGit.has(path) ? committed.get(path)?.length : old.get(path)?.size;

@@ -12,7 +12,7 @@ import {
 } from "../../disk/documents";
 import { followLinks, isInside } from "../../disk/followLinks";
 import { describeVersion, EARLIER_VERSIONS, keepVersion, versionsOf } from "../../disk/keepVersion";
-import { movedPath } from "../../fileChanges/createRenames";
+import { inSteps } from "../../fileChanges/createRenames";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { isDocument } from "../../fileChanges/isDocument";
 import { listChanges } from "../../fileChanges/listChanges";
@@ -297,12 +297,7 @@ export async function openMadeDocuments(
         }),
       );
       const noted = reviewed.map((file) => ({ ...file, mayBeUsers: saved.has(file) || undefined }));
-      const moved = findMoved();
-      for (const { from, to } of renamed) {
-        // The command may have renamed the folder first.
-        const present = moved.reduce(movedPath, from);
-        if (present !== to) moved.push({ from: present, to });
-      }
+      const moved = inSteps([...findMoved(), ...renamed]);
       if (chatId)
         await fileChanges
           .noteCommandWrites(chatId, noted, moved, source)

@@ -1,20 +1,25 @@
 import { lstatSync } from "node:fs";
 import { basename, join, resolve } from "node:path";
-import type { Rename } from "../../fileChanges/createRenames";
+import { identityOf } from "../../disk/identityOf";
+import { type Rename, withoutReplacing } from "../../fileChanges/createRenames";
 import { skimCommand } from "./skimCommand";
 
-/** Returns the inode number, which stays the same when a file or folder is renamed. */
-function numberOf(path: string): number | undefined {
-  try {
-    return lstatSync(path).ino;
-  } catch {
-    return undefined;
-  }
+/** Returns which files and folders are at these paths now. */
+function readIdentities(paths: Iterable<string>): Map<string, string> {
+  const found = new Map<string, string>();
+  for (const path of paths)
+    try {
+      found.set(path, identityOf(lstatSync(path, { bigint: true })));
+    } catch {
+      // There is nothing.
+    }
+  return found;
 }
 
 /**
  * Call this before a command of an agent starts. When the command has ended, the returned function tells which files and
- * folders it has renamed with `mv` or `git mv`. Files that have replaced others are left out.
+ * folders it has renamed with `mv` or `git mv`: where each was before, and where it is now. Files that have replaced others
+ * are left out.
  */
 export function watchMoves(command: string, projectDir: string): () => Rename[] {
   let folder = projectDir;
@@ -24,19 +29,28 @@ export function watchMoves(command: string, projectDir: string): () => Rename[] 
     if (program === "cd" && paths.length > 0) folder = paths[0];
     const target = paths.pop();
     if (program !== "mv" || !target) return [];
-    return paths.map((from) => {
-      const places = [target, join(target, basename(from))].filter((place) => !numberOf(place));
-      return { from, places, number: numberOf(from) };
-    });
+    return paths.map((from) => ({ from, places: [target, join(target, basename(from))] }));
   });
-  return () =>
-    moves.flatMap(({ from, places, number }) => {
-      if (!number) return [];
-      // Some programs, such as `sed -i`, replace the file that they change, which gives it another number.
-      const isGone = !numberOf(from);
-      const to =
-        places.find((place) => numberOf(place) === number) ??
-        places.findLast((place) => isGone && numberOf(place));
-      return to ? { from, to } : [];
+  const named = new Set(moves.flatMap(({ from, places }) => [from, ...places]));
+  const before = readIdentities(named);
+
+  /** Where the command has moved what was at `path`, as far as its words tell. */
+  const placesOf = (path: string) =>
+    moves.reduce((places, move) => (places.includes(move.from) ? move.places : places), [path]);
+
+  return () => {
+    const now = readIdentities(named);
+    const placeOf = new Map(Array.from(now, ([path, identity]) => [identity, path]));
+    const known = new Set(before.values());
+    const isNew = (path: string) => now.has(path) && !known.has(now.get(path) ?? "");
+    const renames = Array.from(before, ([from, identity]): Rename => {
+      // Some programs, such as `sed -i`, replace the file that they change, which makes it another one.
+      const to = placeOf.get(identity) ?? placesOf(from).findLast(isNew);
+      return { from, to: to ?? from };
     });
+    return withoutReplacing(
+      renames.filter(({ from, to }) => from !== to),
+      (path) => before.has(path),
+    );
+  };
 }

@@ -88,7 +88,7 @@ export function createEditActions(set: SetFileBrowser, get: GetFileBrowser): Edi
         "fileBrowser/renameNodeInTree",
       );
       get().followRenameInSelection(oldPath, newPath);
-      raise("file-renamed", { oldPath, newPath });
+      raise("file-renamed", [{ oldPath, newPath }]);
       const parent = oldPath.replace(/[/\\][^/\\]+$/, "");
       if (get().loadedFolders.has(parent)) void get().expandIgnoredDirectory(parent);
     },

@@ -1,3 +1,4 @@
+import type { FileRename } from "../../../contract";
 import { projectName, withSlashes } from "../../core";
 
 const withoutTrailingSlashes = (path: string) => path.replace(/\/+$/, "");
@@ -66,6 +67,13 @@ export function renamedPath(path: string, oldPath: string, newPath: string): str
  */
 export const lastingPath = (projectPath: string, path: string): string =>
   renamedPath(path, projectPath, projectName(projectPath));
+
+/** Returns where a file is that was at `path` before these renames. */
+export const presentPath = (path: string, renames: readonly FileRename[]): string =>
+  renames.reduce((now, { oldPath, newPath, isExchange }) => {
+    const moved = renamedPath(now, oldPath, newPath);
+    return moved === now && isExchange ? renamedPath(now, newPath, oldPath) : moved;
+  }, path);
 
 /** The last part of a path, with either separator. */
 export function pathBaseName(path: string): string {

@@ -1,7 +1,7 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
 import { type KeyboardEvent, type RefObject, useEffect, useId, useMemo, useRef, useState } from "react";
 import type { FileTreeNode } from "../../../contract";
-import { useFileBrowserStore } from "../../files";
+import { presentPath, useFileBrowserStore } from "../../files";
 import { useWindowEvent } from "../../kit";
 import styles from "./FileTree.module.css";
 import { FileTreeRow } from "./FileTreeRow";
@@ -54,9 +54,7 @@ export function FileTree({ root, isManual }: FileTreeProps) {
   );
   /** the row on which the keys act */
   const [activePath, setActivePath] = useState<string | null>(null);
-  useWindowEvent("file-renamed", ({ oldPath, newPath }) =>
-    setActivePath((now) => (now === oldPath ? newPath : now)),
-  );
+  useWindowEvent("file-renamed", (renames) => setActivePath((now) => now && presentPath(now, renames)));
   const activeIndex = rows.findIndex(({ key }) => key === activePath);
   const rowId = (key: string) => `${treeId}-${key}`;
 

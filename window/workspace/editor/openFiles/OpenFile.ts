@@ -110,20 +110,29 @@ export class OpenFile {
     this.lastStep = this.load();
   }
 
-  /** Follows a renamed file. An editor that shows it notices nothing, so the user can write on. */
-  moveTo(path: string): void {
-    const { edits } = this.state;
-    const former = this.kept;
+  /** Call this before `moveTo`, and first for all files that are renamed together. */
+  leavePath(): void {
     this.unwatch();
-    this.set({ edits: "none" });
+    this.kept.close();
+    this.tellUnsaved(false);
+  }
+
+  /**
+   * Follows a renamed file. An editor that shows it notices nothing, so the user can write on. `isOpen` tells whether another
+   * file has a path now.
+   */
+  moveTo(path: string, isOpen: (path: string) => boolean): void {
+    const { path: formerPath, kept: former } = this;
     this.path = path;
-    this.set({ edits });
+    this.tellUnsaved(true);
+    this.set({});
     this.unwatch = watchFile(path);
     this.kept = this.createKept();
     this.kept.noteChange();
     void this.next(async () => {
       await this.kept.send();
-      former.forget();
+      // The other file stores its own unsaved text there.
+      if (!isOpen(formerPath)) former.forget();
       const { model } = this;
       if (model) (await loadCodeEditor()).editor.setModelLanguage(model, languageOf(path));
     });
@@ -234,6 +243,12 @@ export class OpenFile {
     if (hasUnsavedChanges !== (before !== "none"))
       raise("monaco-unsaved-changes", { filePath: this.path, hasUnsavedChanges });
     for (const listener of this.listeners) listener();
+  }
+
+  /** When the file is renamed, its unsaved text goes from one path to another. */
+  private tellUnsaved(hasUnsavedChanges: boolean): void {
+    if (this.state.edits !== "none")
+      raise("monaco-unsaved-changes", { filePath: this.path, hasUnsavedChanges });
   }
 
   private async readChange(): Promise<void> {

@@ -2,7 +2,7 @@ import { hear, raise } from "../../../bridge";
 import { isPathInside, type PlaceInText, pathSep } from "../../../files";
 import { showPart } from "../previewScroll";
 import { revealPlace } from "../shownEditors";
-import { followRename } from "./followRename";
+import { followRenames } from "./followRenames";
 import { discardFile, listOpenFiles, saveFile, showFileAs, tellUnsaved } from "./openFiles";
 
 /** Handles requests to save, discard or show files, and changes on disk, until the window closes. */
@@ -16,8 +16,8 @@ export function followEditorRequests(): void {
   hear("discard-unsaved-files", ({ files }) => {
     for (const path of files) void discardFile(path);
   });
-  hear("file-renamed", followRename);
-  window.hostAPI.fileChangeSnapshots.onRenamed((_event, rename) => raise("file-renamed", rename));
+  hear("file-renamed", followRenames);
+  window.hostAPI.fileChangeSnapshots.onRenamed((_event, renames) => raise("file-renamed", renames));
 
   const goTo = (path: string, place: PlaceInText) => {
     showFileAs(path, "edit");

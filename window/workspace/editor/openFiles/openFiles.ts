@@ -71,14 +71,19 @@ export async function saveFilesOf(projectPath: string): Promise<boolean> {
   return failed.length === 0;
 }
 
-/** Takes the text along when a file is renamed. */
-export function moveFile(from: string, to: string): void {
-  const file = files.get(from);
-  if (!file) return;
-  closeUnseen(to);
-  files.delete(from);
-  files.set(to, file);
-  file.moveTo(to);
+/** Takes the texts along when files are renamed. They can get one another's names. */
+export function moveFiles(renames: readonly { from: string; to: string }[]): void {
+  const moved = renames.flatMap(({ from, to }) => {
+    const file = files.get(from);
+    file?.leavePath();
+    files.delete(from);
+    return file ? [{ file, to }] : [];
+  });
+  for (const { file, to } of moved) {
+    closeUnseen(to);
+    files.set(to, file);
+  }
+  for (const { file, to } of moved) file.moveTo(to, (path) => files.has(path));
 }
 
 /** Called when the project's folder is gone. The host keeps unsaved text, in case the folder comes back. */
