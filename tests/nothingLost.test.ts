@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { readdir, readFile, rename, writeFile } from "node:fs/promises";
+import { readdir, readFile, rename, unlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
@@ -262,15 +262,19 @@ it("loses no chapter that another program renumbers, whether its tab was looked 
   await page.locator(".monaco-editor .view-line").first().click();
   await page.keyboard.press("Control+Home");
   await page.keyboard.type("Mine");
-  await rename(at("6.txt"), at("later.txt"));
-  await tab("later.txt").waitFor();
-  await rename(at("7.txt"), at("6.txt"));
-  await tab("6.txt").waitFor();
+  await rename(at("6.txt"), at("5.txt"));
+  await tab("5.txt").waitFor();
+  await tab("5.txt").click();
+  await unlink(at("5.txt"));
+  await page.getByText("This file is no longer on disk").waitFor();
+  await rename(at("7.txt"), at("5.txt"));
+  await tab("7.txt").waitFor({ state: "hidden" });
+  await tab("5.txt").click();
 
   // If another file takes the name at once, the tab can't follow.
-  await writeFile(at("6.txt"), talks);
+  await writeFile(at("5.txt"), talks);
   await page.getByRole("button", { name: "Save my text" }).click();
-  await expect.poll(() => readFile(at("6.txt"), "utf8")).toBe(`Mine${lines}`);
+  await expect.poll(() => readFile(at("5.txt"), "utf8")).toBe(`Mine${lines}`);
   const [version] = await readdir(at("Earlier versions"));
   expect(await readFile(at(`Earlier versions/${version}`), "utf8")).toBe(talks);
   await page.getByText("Your version from before is kept").waitFor();

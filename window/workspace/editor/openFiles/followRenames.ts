@@ -1,5 +1,7 @@
+import { flushSync } from "react-dom";
 import type { FileRename } from "../../../../contract";
 import { getCurrentTabStoreActions } from "../../../chat";
+import { withSlashes } from "../../../core";
 import { getFileViewMode } from "../../../engine";
 import { pathBaseName, presentPath } from "../../../files";
 import { keepPlace, placeIn } from "../editorPlaces";
@@ -18,11 +20,18 @@ export function followRenames(renames: readonly FileRename[]): void {
     return type === "file" && to !== from ? [{ id, from, to, planUrl }] : [];
   });
   const moving = new Set(tabs.map(({ id }) => id));
-  const staying = new Set(store.tabs.flatMap(({ id, filePath }) => (moving.has(id) ? [] : filePath)));
-  // Where the new path has a tab, that one shows the file, and this one keeps the text that was replaced.
+  const staying = new Map(
+    store.tabs.flatMap(({ id, type, filePath = "" }) =>
+      type === "file" && !moving.has(id) ? [[filePath, id] as const] : [],
+    ),
+  );
+  // The tab of a file that was replaced makes way. If it has unsaved text, it stays, and the other keeps its own text.
   const moved = tabs
-    .filter(({ to }) => !staying.has(to))
+    .filter(({ to }) => !staying.has(to) || !store.unsavedFiles.has(withSlashes(to)))
     .map((tab) => ({ ...tab, place: placeIn(project, tab.from), mode: getFileViewMode(tab.from) }));
+  const replaced = moved.flatMap(({ to }) => staying.get(to) ?? []);
+  // An editor that still showed a replaced file would go on with its text under the same path.
+  flushSync(() => replaced.forEach(store.removeTab));
   for (const { to, place, mode } of moved) {
     keepPlace(project, to, place);
     showFileAs(to, mode);
