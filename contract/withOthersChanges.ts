@@ -153,7 +153,10 @@ interface Options {
   patienceMs?: number;
   /** Lines stay that one side has added among those that the other has deleted. */
   keepsAdded?: boolean;
-  /** If the others win, own changes with so few unchanged lines between them are made together, or not at all. */
+  /**
+   * If the others win, own changes with so few unchanged lines between them are made together, or not at all. With -1, each
+   * is made by itself.
+   */
   nearLines?: number;
   /** Each paragraph is changed on its own, however near the next one is. */
   isProse?: boolean;

@@ -1143,10 +1143,10 @@ it.each([chatId, lastReplyOf(chatId)])(
 it.each([
   {
     name: "letter.md",
-    before: "We meet.\n\nBring cake.\n\nYours\n",
-    after: "We'd love to meet.\n\nBring cake.\n\nYours\n",
-    corrected: "We meet near the gate.\n\nBring cake.\n\nYours, Ann\n",
-    putBack: "We'd love to meet.\n\nBring cake.\n\nYours, Ann\n",
+    before: "We meet.\nBring cake.\n\nYours\n",
+    after: "We'd love to meet.\nBring cake.\n\nYours\n",
+    corrected: "We meet near the gate.\nBring cake, please.\n\nYours, Ann\n",
+    putBack: "We'd love to meet.\nBring cake, please.\n\nYours, Ann\n",
   },
   { name: "letter.docx", before: "\0one", after: "\0two", corrected: "\0mine", putBack: "\0two" },
 ])(
