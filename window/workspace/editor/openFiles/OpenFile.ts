@@ -69,6 +69,8 @@ const LARGEST_TEXT_BYTES = 10 * 1024 * 1024;
 const REST_FACTOR = 4;
 /** Limits that pause, since a load that the computer's sleep has interrupted seems to take hours. */
 const LONGEST_REST_MS = 10_000;
+/** So long, a file that has just been emptied isn't shown as empty. */
+const EMPTY_MS = 100;
 /** In the studio, a text is saved when the user has typed nothing for this long. */
 const SAVE_PAUSE_MS = 2000;
 
@@ -256,7 +258,13 @@ export class OpenFile {
     const size = await getFileSize(this.path);
     const isTooLarge = (size ?? 0) > LARGEST_TEXT_BYTES;
     if (!this.model || notice?.kind === "notText" || (isTooLarge && edits === "none")) return this.load();
-    const disk = await readFileContent(this.path).catch(() => null);
+    const read = () => readFileContent(this.path).catch(() => null);
+    let disk = await read();
+    if (disk === "" && this.base) {
+      // Many programs empty a file just before they write its new text.
+      await sleep(EMPTY_MS);
+      disk = await read();
+    }
     if (disk === null) this.noteDeletion();
     // The file may have been closed meanwhile.
     else if (this.model) this.takeChange(this.model, disk);

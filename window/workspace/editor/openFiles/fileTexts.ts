@@ -81,6 +81,8 @@ export const isTooLargeToMerge = (model: editor.ITextModel): boolean =>
 const MOST_STEPS = 50;
 /** How long that may take. The first time in a window, it takes several times as long as later. */
 const STEPS_PATIENCE_MS = 50;
+/** So many steps are undone however long it takes. On a busy machine, Ctrl+Z would otherwise begin with the others' change. */
+const FEWEST_STEPS = 5;
 
 /** If the user keeps their text, they also keep it where others have changed something so close to it. */
 const NEAR_LINES = 2;
@@ -201,7 +203,8 @@ function undoOwnSteps(model: editor.ITextModel, merged: string, versions: Readon
   let undone = 0;
   /** how many of these steps the change goes below */
   let passed = 0;
-  while (undone < MOST_STEPS && model.canUndo() && !isOthersStep() && performance.now() < end) {
+  const mayGoOn = () => undone < FEWEST_STEPS || (undone < MOST_STEPS && performance.now() < end);
+  while (mayGoOn() && model.canUndo() && !isOthersStep()) {
     void model.undo();
     undone++;
     const before = shownText(model);
