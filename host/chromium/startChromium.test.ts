@@ -14,6 +14,8 @@ const never = { expression: "new Promise(() => {})", awaitPromise: true };
 withBrowser("keeps the answers and events of pages apart, and leaves nobody waiting (chromium)", async () => {
   const browser = await startChromium({ profileDir });
   try {
+    // Fails if the browser is in the host's process group, which gets each Ctrl+C of the terminal.
+    if (process.platform !== "win32") process.kill(-Number(browser.pid), 0);
     const one = await browser.openPage({ url: "about:blank" });
     const other = await browser.openPage({ url: "about:blank" });
     const heard: unknown[] = [];

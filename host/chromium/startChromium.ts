@@ -46,6 +46,8 @@ export async function startChromium(options: ChromiumOptions): Promise<Chromium>
     "--disable-signin-promo-on-avatar-pill-for-testing",
   ];
   const child = spawn(executable, [...headless, ...commonFlags(executable, profileDir), ...flags], {
+    // Ctrl+C in the terminal would otherwise end the browser at once, while the user is still asked whether to quit.
+    detached: process.platform !== "win32",
     stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
   });
   let lastWords = "";
