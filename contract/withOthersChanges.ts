@@ -149,7 +149,7 @@ function endsWithBreak(written: string, sides: readonly string[]): boolean {
   return hadBreak !== isOtherNow;
 }
 
-interface Options {
+export interface MergeOptions {
   patienceMs?: number;
   /** Lines stay that one side has added among those that the other has deleted. */
   keepsAdded?: boolean;
@@ -174,7 +174,7 @@ export function withOthersChanges(
   written: string,
   current: string,
   othersWin = false,
-  { patienceMs, isCode = false, keepsAdded = !isCode, nearLines = 0, isProse = false }: Options = {},
+  { patienceMs, isCode = false, keepsAdded = !isCode, nearLines = 0, isProse = false }: MergeOptions = {},
 ): string | null {
   const lineBreak = [written, wanted, current].some((text) => text.includes("\r\n")) ? "\r\n" : "\n";
   // Each text gets a line break at its end. Otherwise a paragraph there would have no blank line behind it, as others do.

@@ -1,5 +1,6 @@
 import { basename } from "node:path";
 import type { AcceptedMap } from "../../contract";
+import type { MergeOptions } from "../../contract/withOthersChanges";
 import { inPortions } from "../async/inPortions";
 import type { TellUser } from "../windows/tellUser";
 import type { ChangedLines } from "./countChangedLines";
@@ -41,7 +42,7 @@ export interface ReviewedChat {
     written: string,
     current: string,
     othersWin?: boolean,
-    options?: { nearLines?: number; isProse?: boolean; isCode?: boolean },
+    options?: MergeOptions,
   ): Promise<string | null>;
   /** How many commands of the chat are running. Until they end, any change of a file counts as the chat's. */
   runningCommands: number;

@@ -81,8 +81,11 @@ export const isTooLargeToMerge = (model: editor.ITextModel): boolean =>
 const MOST_STEPS = 50;
 /** How long that may take. The first time in a window, it takes several times as long as later. */
 const STEPS_PATIENCE_MS = 50;
-/** So many steps are undone however long it takes. On a busy machine, Ctrl+Z would otherwise begin with the others' change. */
-const FEWEST_STEPS = 5;
+/**
+ * Steps are undone however long it takes as long as they have read no more than this in all. On a busy machine, Ctrl+Z would
+ * otherwise begin with the others' change.
+ */
+const QUICK_CHARACTERS = 200_000;
 
 /** If the user keeps their text, they also keep it where others have changed something so close to it. */
 const NEAR_LINES = 2;
@@ -203,7 +206,8 @@ function undoOwnSteps(model: editor.ITextModel, merged: string, versions: Readon
   let undone = 0;
   /** how many of these steps the change goes below */
   let passed = 0;
-  const mayGoOn = () => undone < FEWEST_STEPS || (undone < MOST_STEPS && performance.now() < end);
+  const mayGoOn = () =>
+    undone < MOST_STEPS && (undone * merged.length < QUICK_CHARACTERS || performance.now() < end);
   while (mayGoOn() && model.canUndo() && !isOthersStep()) {
     void model.undo();
     undone++;
