@@ -1974,6 +1974,44 @@ describe("in a repository", () => {
     expect(await list()).toMatchObject([{ filePath: at("b") }, { filePath: at("d") }]);
   });
 
+  it.each([
+    { what: "a line elsewhere", now: "1\na\nb\n2\n3\n4\nmine\n", left: "1\n2\n3\n4\nmine\n" },
+    { what: "a comment right above them", now: "1\n// mine\na\nb\n2\n3\n4\n", left: "1\n// mine\n2\n3\n4\n" },
+    { what: "one of them", now: "1\na\n2\n3\n4\n", left: "1\n2\n3\n4\n" },
+    {
+      what: "a line elsewhere, and then another one",
+      now: "1\na\nb\n2\n3\n4\nmine\n",
+      later: "mine\n1\na\nb\n2\n3\n4\nmine\n",
+      left: "mine\n1\n2\n3\n4\nmine\n",
+    },
+    {
+      what: "a line elsewhere, in a file with Windows line ends",
+      now: "1\na\nb\n2\n3\n4\nmine\n",
+      left: "1\n2\n3\n4\nmine\n",
+      lineEnd: "\r\n",
+    },
+  ])(
+    "still takes back changes that were committed automatically when the user has then changed and committed $what",
+    async ({ now, later, left, lineEnd = "\n" }) => {
+      for (const [name, value] of Object.entries(GIT_ENV)) vi.stubEnv(name, value);
+      onTestFinished(() => void vi.unstubAllEnvs());
+      const run = shellIn(folder);
+      const lines = (text: string) => text.replaceAll("\n", lineEnd);
+      await writeFile(at("a.js"), lines("1\n2\n3\n4\n"));
+      run("git init -q; git config core.autocrlf true; echo data > .gitignore; save One");
+      await chatWrites("a.js", lines("1\na\nb\n2\n3\n4\n"));
+      await commitOwnFiles(folder, [at("a.js")], async () => undefined);
+      for (const text of [now, later ?? []].flat()) {
+        await list();
+        await writeFile(at("a.js"), lines(text));
+        run("git commit -qam Mine");
+      }
+      expect(await list()).toHaveLength(1);
+      await fcs["fcs:revertAll"](CALLER, { chatId });
+      expect(await readFile(at("a.js"), "utf8")).toBe(lines(left));
+    },
+  );
+
   it("finds the log of commits in a worktree, so that it hears of them", async () => {
     const run = shellIn(folder);
     run("git init -q main; cd main; git commit -q --allow-empty -m One; git worktree add -q ../tree");

@@ -163,7 +163,27 @@ export async function addToBaseline(
   current: ReviewText | null,
   baselineWins = false,
 ): Promise<string | null> {
-  const { snapshots, withOthersChanges } = chat;
+  const own = await keepOwn(chat, row, current);
+  if (!own || !current) return null;
+  const options = { isCode: !isProse(row.filePath) };
+  return baselineWins
+    ? chat.withOthersChanges(current.text, own.written, own.baseline, true, options)
+    : chat.withOthersChanges(own.baseline, own.written, current.text, false, options);
+}
+
+/** Whether this text has all the changes that the chat has made to the file, perhaps beside somebody else's. */
+export async function holdsAll(chat: ReviewedChat, row: Snapshot, text: ReviewText | null): Promise<boolean> {
+  const own = await keepOwn(chat, row, text);
+  if (!own || !text) return false;
+  const [written, baseline, present] = [own.written, own.baseline, text.text].map((each) =>
+    each.replaceAll("\r\n", "\n"),
+  );
+  return (await chat.withOthersChanges(written, baseline, present)) === present;
+}
+
+/** Like `readOwn`, but first makes the copies that it reads, unless they are there. */
+async function keepOwn(chat: ReviewedChat, row: Snapshot, current: ReviewText | null) {
+  const { snapshots } = chat;
   const { snapshotId, baselineExisted } = row;
   if (!row.own) {
     const [last, former] = [
@@ -177,12 +197,7 @@ export async function addToBaseline(
     if (baselineExisted) await snapshots.keep(snapshotId, "ownBaseline", former);
     row.own = { baselineExisted };
   }
-  const own = await readOwn(chat, row, current);
-  if (!own || !current) return null;
-  const options = { isCode: !isProse(row.filePath) };
-  return baselineWins
-    ? withOthersChanges(current.text, own.written, own.baseline, true, options)
-    : withOthersChanges(own.baseline, own.written, current.text, false, options);
+  return readOwn(chat, row, current);
 }
 
 /**

@@ -4,7 +4,7 @@ import { firstUse } from "../channels/firstUse";
 import { pathInGit } from "../system/git/pathInGit";
 import { readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
 import { isChanged } from "./isChanged";
-import { addToBaseline, goBackTo, noteOthersWork } from "./noteWork";
+import { addToBaseline, goBackTo, holdsAll, noteOthersWork } from "./noteWork";
 import { holdsConflict, readContent, reviewTextOf } from "./readContent";
 import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -152,6 +152,8 @@ async function takeUp(
     if (isWithThem || hashOf(committed) === row.away) row.away = row.own = row.renamed = undefined;
     return false;
   }
+  // The chat's changes were committed automatically before. So this commit has only those of the user.
+  if (await holdsAll(chat, row, former)) return false;
   // The file is as committed, or was so before the user went on.
   if ([row.written, hashOf(current)].includes(hashOf(committed))) {
     await setAccepted(chat, row, after);
