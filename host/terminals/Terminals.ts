@@ -10,6 +10,7 @@ import { findProgram } from "../system/findProgram";
 import { guarded, unguard } from "../system/processGuard";
 import { userEnvironment } from "../system/userEnvironment";
 import type { Windows } from "../windows/windows";
+import { createTyping } from "./createTyping";
 import { OutputFlow } from "./OutputFlow";
 import { isShellIn, readShell } from "./readShell";
 
@@ -22,6 +23,7 @@ interface Terminal {
   /** the page (one loaded window of Vantre) that last showed the terminal */
   page: Caller;
   pty: IPty;
+  type: ReturnType<typeof createTyping>;
   flow: OutputFlow;
   ended: Promise<void>;
   /** the shell's state just before the user ran the first command in it */
@@ -115,7 +117,8 @@ export class Terminals {
         resolve();
       }),
     );
-    const terminal: Terminal = { id, shell, project, folder: realFolder(cwd), page, pty, flow, ended };
+    const type = createTyping(pty);
+    const terminal: Terminal = { id, shell, project, folder: realFolder(cwd), page, pty, type, flow, ended };
     this.running.set(id, terminal);
     pty.onData((chunk) => {
       freeStreamedMemory(chunk);
@@ -150,7 +153,7 @@ export class Terminals {
     const { length } = terminal.flow.modes;
     terminal.typedAt = SENDS_OFF.some((key) => data.endsWith(key)) ? undefined : length;
     terminal.enteredAt = data.endsWith("\r") ? length : undefined;
-    terminal.pty.write(data);
+    terminal.type(data);
   }
 
   /**

@@ -1,4 +1,7 @@
+import { closeSync, fstatSync, openSync } from "node:fs";
+import { join } from "node:path";
 import { expect, it, onTestFinished, vi } from "vitest";
+import { makeFolder } from "../../tests/support/vantre";
 import { userEnvironment } from "../system/userEnvironment";
 import { Windows } from "../windows/windows";
 import { OutputFlow } from "./OutputFlow";
@@ -92,6 +95,22 @@ it("lets a program run further ahead of a page that draws fast, but not once it 
     return isPaused;
   };
   expect([1000, 100, 1000].map(pausesAfterDrawing)).toEqual([true, false, true]);
+});
+
+it("writes nothing of a long paste into a file that is opened after the terminal was closed", async () => {
+  const terminals = new Terminals(new Windows());
+  const page = { pageId: "p", windowId: "w" };
+  const folder = await makeFolder();
+  onTestFinished(folder.remove);
+  const id = await terminals.create(page, "sleep", ["99"], { cwd: "/" });
+  terminals.write(page, id, "pasted\r".repeat(50_000));
+  await terminals.close();
+  // A new file gets the number that the terminal had.
+  const files = Array.from({ length: 9 }, (_, n) => openSync(join(folder.path, `${n}`), "w"));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  const sizes = files.map((file) => fstatSync(file).size);
+  for (const file of files) closeSync(file);
+  expect(Math.max(...sizes)).toBe(0);
 });
 
 it("takes no shell for waiting while half a command stands at its prompt", async () => {

@@ -82,7 +82,14 @@ export const notOnWindows: [file: string, reason: string, ...tests: string[]][] 
   ["host/taskGraph/testRuns/testRuns.test.ts", BASH, "judges", "reads the last", "stops a script"],
   ["host/taskGraph/tools/tools.test.ts", LINKS, "puts tests back"],
   ["host/taskGraph/tools/tools.test.ts", SLOW, "keeps the tests"],
-  ["host/terminals/terminals.test.ts", LINUX, "gives a shell", "takes no shell", "counts a command"],
+  [
+    "host/terminals/terminals.test.ts",
+    LINUX,
+    "gives a shell",
+    "writes nothing",
+    "takes no shell",
+    "counts a command",
+  ],
   ["host/voice/history/history.test.ts", BITS, "keeps the audio"],
   ["host/windows/ending.test.ts", LINUX],
 ];
