@@ -52,6 +52,7 @@ export async function noteOutcome(chat: ReviewedChat, row: Snapshot, before: str
   row.reviewed = row.lastSeen;
   const baseline = (await readBaseline(chat, row))?.hash ?? null;
   chat.snapshots.noteReview({ filePath: row.filePath, present: row.lastSeen, baseline }, before);
+  if (row.lastSeen === baseline) chat.reverted(row.filePath);
 }
 
 /**

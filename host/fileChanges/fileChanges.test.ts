@@ -1630,6 +1630,13 @@ describe.each([
 
 describe("in a repository", () => {
   needsProgram("git");
+  const commitAutomatically = (name: string) =>
+    commitOwnFiles(
+      folder,
+      async () => ({ written: [at(name)] }),
+      async () => undefined,
+    );
+
   it.each([
     ["all of it", (text: string) => text, "one\n2\n3\n4\nfive\nmine\n"],
     ["one of two changes", (text: string) => text.replace("five", "5"), "one\n2\n3\n4\n5\nmine\n"],
@@ -1964,7 +1971,6 @@ describe("in a repository", () => {
     for (const [name, value] of Object.entries(GIT_ENV)) vi.stubEnv(name, value);
     onTestFinished(() => void vi.unstubAllEnvs());
     const run = shellIn(folder);
-    const commitAutomatically = (name: string) => commitOwnFiles(folder, [at(name)], async () => undefined);
     run("git init -q; echo data > .gitignore; save One");
     for (const name of ["a", "b", "c", "d"]) await chatWrites(name, "new\n");
     run("git add a; git commit -qm Two");
@@ -2000,7 +2006,7 @@ describe("in a repository", () => {
       await writeFile(at("a.js"), lines("1\n2\n3\n4\n"));
       run("git init -q; git config core.autocrlf true; echo data > .gitignore; save One");
       await chatWrites("a.js", lines("1\na\nb\n2\n3\n4\n"));
-      await commitOwnFiles(folder, [at("a.js")], async () => undefined);
+      await commitAutomatically("a.js");
       for (const text of [now, later ?? []].flat()) {
         await list();
         await writeFile(at("a.js"), lines(text));

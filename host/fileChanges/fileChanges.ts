@@ -148,6 +148,8 @@ interface WriteFollower {
    * there was no file.
    */
   rewritten?(file: ChatFile, before?: Stats): void;
+  /** Called when the user has reverted all changes of the chat in the file, or all those of its last reply. */
+  reverted?(file: ChatFile): void;
   /** Called before the user or a chat's tool writes these files. `writers` are the reviews of that chat. */
   othersWrite?(paths: ReadonlySet<string>, writers: readonly string[]): Promise<void>;
 }
@@ -178,7 +180,8 @@ export function createFileChanges({ windows, threads, ...options }: Options): Fi
   /** Lets only one chat, or the user, write a file at a time. Otherwise nobody could tell who has changed what. */
   const inFileOrder = createQueues();
   const followers: WriteFollower[] = [];
-  const reviews = openReviews({ windows, threads, ...options, followWrite });
+  const noteReverted = (file: ChatFile) => followers.forEach((follower) => void follower.reverted?.(file));
+  const reviews = openReviews({ windows, threads, ...options, followWrite, noteReverted });
   const { which, opened, review, reviewEach } = reviews;
   const renames = followRenames(reviews, windows, threads);
 

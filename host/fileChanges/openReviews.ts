@@ -54,12 +54,21 @@ interface Options {
   reportDamage: TellUser;
   /** Runs `write`, in which the review of the chat writes the file. */
   followWrite(file: { chatId: string; filePath: string }, write: () => Promise<void>): Promise<void>;
+  /** Called when the user has reverted all changes of the chat in the file, or all those of its last reply. */
+  noteReverted(file: { chatId: string; filePath: string }): void;
 }
 
 /** Changes within this time are reported together, so that windows request the new list only once. */
 const GATHER_MS = 100;
 
-export function openReviews({ dataDir, windows, threads, reportDamage, followWrite }: Options): Reviews {
+export function openReviews({
+  dataDir,
+  windows,
+  threads,
+  reportDamage,
+  followWrite,
+  noteReverted,
+}: Options): Reviews {
   const inOrder = createQueues();
   const opened: Reviews["opened"] = new Map();
   const countChangedLines = createLineCounter(threads);
@@ -93,6 +102,9 @@ export function openReviews({ dataDir, windows, threads, reportDamage, followWri
       tellUser: reportDamage,
       isLeftByPlan,
       followWrite: (filePath, write) => followWrite({ chatId: chatOfReply(id) ?? id, filePath }, write),
+      reverted: (filePath) => {
+        for (const name of which.namesOf(id)) noteReverted({ chatId: chatOfReply(name) ?? name, filePath });
+      },
       changed: () => tellChanged(id),
       justDecided: new Set(),
       acceptedText: (...texts) => threads.run(fileChangeTasks.acceptedText, ...texts),

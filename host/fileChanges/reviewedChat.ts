@@ -22,6 +22,8 @@ export interface ReviewedChat {
   isLeftByPlan(row: Snapshot): Promise<boolean>;
   /** Runs `write`, in which the review writes the file. */
   followWrite(filePath: string, write: () => Promise<void>): Promise<void>;
+  /** Call this when the user has reverted all changes of this review in the file. */
+  reverted(filePath: string): void;
   /** Makes the windows request the list of changes again, after a short delay. */
   changed(): void;
   /**

@@ -8,6 +8,10 @@ import { GIT_ENV, shellIn } from "../../tests/support/repository";
 import { threadsInPlace } from "../../tests/support/threadsInPlace";
 import { createRenames } from "../fileChanges/createRenames";
 import { createFileChanges, type FileChanges } from "../fileChanges/fileChanges";
+import { listChanges } from "../fileChanges/listChanges";
+import { revertAll } from "../fileChanges/revertFile";
+import type { ReviewedChat } from "../fileChanges/reviewedChat";
+import { writeReviewed } from "../fileChanges/writeReviewed";
 import { UnfinishedWork } from "../taskGraph/unfinishedWork";
 import type { RunningTurn, TurnListener } from "../turns/turns";
 import { Windows } from "../windows/windows";
@@ -127,11 +131,66 @@ test("a turn's commits are pushed when it ends, with both paths of a renamed fil
   expect(sh("git log -1 --format=%s; git status --short")).toBe("Update g\n M f\n?? h\n?? i");
 });
 
+const PAGE = "The opening hours of the club\n";
+
+/** Commits automatically in a new repository that holds `page`. `whileDescribed` runs while a model writes the message. */
+async function openRepository(whileDescribed = async () => {}) {
+  for (const [name, value] of Object.entries(GIT_ENV)) vi.stubEnv(name, value);
+  const folder = await realpath(await mkdtemp(join(tmpdir(), "auto-commit-")));
+  onTestFinished(async () => {
+    vi.unstubAllEnvs();
+    await rm(folder, { recursive: true });
+  });
+  const sh = shellIn(folder);
+  await writeFile(join(folder, "page"), `${PAGE}old\n`);
+  sh("git init -qb main; echo .vantre > .gitignore; save First");
+  const fileChanges = createFileChanges({
+    dataDir: join(folder, ".vantre"),
+    windows: new Windows(),
+    threads: threadsInPlace,
+    reportDamage: () => {},
+  });
+  let listener: TurnListener | undefined;
+  const autoCommits = commitAfterTurns({
+    settings: { preferences: () => ({ autoCommitEnabled: true }) },
+    chats: { record: async () => undefined, folder: () => undefined },
+    turns: {
+      running: () => null,
+      onTurn: (given: TurnListener) => {
+        listener = given;
+      },
+    },
+    fileChanges,
+    windows: { send: () => {} },
+    hostModels: { helper: () => ({ apiEndpoint: "http://localhost" }) },
+    async *callModel() {
+      await whileDescribed();
+      yield { type: "text", text: "By the agent" };
+    },
+  } as unknown as AutoCommitServices);
+  const turnOf = (chatId: string) => ({ chatId, project: { id: "p", folder } }) as RunningTurn;
+  return {
+    sh,
+    folder,
+    fileChanges,
+    autoCommits,
+    turnOf,
+    write: (chatId: string, name: string, content: string) => {
+      const filePath = join(folder, name);
+      return fileChanges.writeForChat({ chatId, filePath, content }, () => writeFile(filePath, content));
+    },
+    endTurn: async (chatId: string) => {
+      listener?.ended(turnOf(chatId));
+      // The commits of a chat are made one after another.
+      await autoCommits.commit(turnOf(chatId), async () => []);
+    },
+  };
+}
+
 const renameInTree = async (files: FileChanges, from: string, to: string) => {
   await rename(from, to);
   await files.followRename(from, to);
 };
-const PAGE = "The opening hours of the club\n";
 /** The user answers a conflict in the editor with their own text. */
 const overwrite = (files: FileChanges, path: string) =>
   files.writeForUser(path, () => writeFile(path, `${PAGE}by both\n`), `${PAGE}old\n`);
@@ -145,55 +204,51 @@ test.each([
 ])(
   "a file that a task has changed is committed whole, and only when the task is done, also if the user $user",
   async ({ text = `${PAGE}new\n`, now, command = "", work }) => {
-    for (const [name, value] of Object.entries(GIT_ENV)) vi.stubEnv(name, value);
-    const folder = await realpath(await mkdtemp(join(tmpdir(), "auto-commit-")));
-    onTestFinished(async () => {
-      vi.unstubAllEnvs();
-      await rm(folder, { recursive: true });
-    });
-    const sh = shellIn(folder);
-    await writeFile(join(folder, "page"), `${PAGE}old\n`);
-    sh("git init -qb main; echo .vantre > .gitignore; save First");
-    const fileChanges = createFileChanges({
-      dataDir: join(folder, ".vantre"),
-      windows: new Windows(),
-      threads: threadsInPlace,
-      reportDamage: () => {},
-    });
-    let listener: TurnListener | undefined;
-    const autoCommits = commitAfterTurns({
-      settings: { preferences: () => ({ autoCommitEnabled: true }) },
-      chats: { record: async () => undefined },
-      turns: {
-        running: () => null,
-        onTurn: (given: TurnListener) => {
-          listener = given;
-        },
-      },
-      fileChanges,
-      windows: { send: () => {} },
-      hostModels: { helper: () => undefined },
-    } as unknown as AutoCommitServices);
+    const { sh, folder, fileChanges, autoCommits, turnOf, write, endTurn } = await openRepository();
     const task = { firstChildId: "agent", status: "in_progress" } as PlannedTask;
     const unfinished = new UnfinishedWork(fileChanges);
     autoCommits.leaveOut(() => unfinished.filesOf([task]));
-    const write = (chatId: string, name: string, content: string) => {
-      const filePath = join(folder, name);
-      return fileChanges.writeForChat({ chatId, filePath, content }, () => writeFile(filePath, content));
-    };
-    const turnOf = (chatId: string) => ({ chatId, project: { id: "p", folder } }) as RunningTurn;
 
     await write("agent", "page", text);
     sh(command);
     await work?.(fileChanges, join(folder, "page"), join(folder, now));
     await write("another chat", now, `${text}more\n`);
-    for (const turn of ["agent", "another chat"].map(turnOf)) {
-      listener?.ended(turn);
-      // The commits of a chat are made one after another.
-      await autoCommits.commit(turn, async () => []);
-    }
+    for (const chatId of ["agent", "another chat"]) await endTurn(chatId);
     expect(sh("git log --format=%s")).toBe("First");
     await autoCommits.commit(turnOf("agent"), unfinished.finish(task));
     expect(sh("git status --short; git ls-files")).toBe(`.gitignore\n${now}`);
+  },
+);
+
+test.each([
+  { what: "all changes of the chat", review: "agent", revert: revertAll },
+  { what: "the last reply", review: "agent.reply", revert: revertAll },
+  {
+    what: "the only change in the file",
+    review: "agent",
+    revert: (chat: ReviewedChat) =>
+      writeReviewed(chat, { filePath: chat.snapshots.rows[0].filePath, decisions: { 0: false } }),
+  },
+])(
+  "when the user has reverted $what, nothing that they write there then is committed automatically",
+  async ({ review, revert }) => {
+    const revertAndWrite = async () => {
+      await fileChanges.review(review, listChanges);
+      await fileChanges.decide<unknown>(review, revert);
+      await writeFile(join(folder, "page"), `${PAGE}old\nby the user\n`);
+    };
+    let whileDescribed = revertAndWrite;
+    const { sh, folder, fileChanges, write, endTurn } = await openRepository(() => whileDescribed());
+    await writeFile(join(folder, "page"), `By the user\n${PAGE}old\n`);
+    await write("agent", "page", `By the user\n${PAGE}new\n`);
+    await endTurn("agent");
+    expect(sh("git log --format=%s; git status --short")).toBe("First\n M page");
+
+    whileDescribed = async () => {};
+    await write("agent", "page", `${PAGE}new\n`);
+    await revertAndWrite();
+    await write("agent", "other", "new\n");
+    await endTurn("agent");
+    expect(sh("git log --format=%s; git status --short")).toBe("By the agent\nFirst\n M page");
   },
 );

@@ -36,7 +36,10 @@ export function commitAfterTurns(services: AutoCommitServices): AutoCommits {
   const git = firstUse(async () => (await import("./commitTurns")).createTurnCommits(services));
   const commits = () => settings.preferences().autoCommitEnabled;
   const pushes = () => commits() && settings.preferences().autoPushEnabled;
-  /** The files that each chat has written since the last automatic commit. The key is the chat's id. */
+  /**
+   * The files that each chat has written since its last automatic commit, without those that the user has reverted. The key
+   * is the chat's id.
+   */
   const writtenByChat = new Map<string, Set<string>>();
   /**
    * The repository's latest commit before a turn runs its first command. If there is a newer one at the end of the
@@ -46,12 +49,19 @@ export function commitAfterTurns(services: AutoCommitServices): AutoCommits {
   const inChatOrder = createQueues();
   let findLeftOut = async (): Promise<string[]> => [];
 
-  async function commit(work: CommittedWork, written: string[], headBefore?: string | null): Promise<void> {
-    const committing = inChatOrder(work.chatId, async () => {
-      const leftOut = await findLeftOut();
-      const { pathsOf } = fileChanges;
-      return (await git()).commitWork(work, written.flatMap(pathsOf), leftOut.flatMap(pathsOf));
+  async function commit(
+    work: CommittedWork,
+    findWritten: () => Promise<string[]>,
+    headBefore?: string | null,
+  ): Promise<void> {
+    const { pathsOf } = fileChanges;
+    const findOwn = async () => ({
+      written: (await findWritten()).flatMap(pathsOf),
+      leftOut: (await findLeftOut()).flatMap(pathsOf),
     });
+    const committing = inChatOrder(work.chatId, async () =>
+      (await git()).commitWork(work, findOwn).finally(() => writtenByChat.delete(work.chatId)),
+    );
     committing
       .then(async (done) => {
         if (done && pushes()) await (await git()).pushWork(work, done, headBefore);
@@ -75,23 +85,28 @@ export function commitAfterTurns(services: AutoCommitServices): AutoCommits {
       if (commits() && !filePath.split(/[\\/]/).includes(BENCHMARKS_FOLDER))
         writtenByChat.set(chatId, (writtenByChat.get(chatId) ?? new Set<string>()).add(filePath));
     },
+    reverted: ({ chatId, filePath }) => {
+      const written = writtenByChat.get(chatId);
+      for (const path of written ?? [])
+        if (fileChanges.pathsOf(path).includes(filePath)) written?.delete(path);
+    },
   });
 
   turns.onTurn({
     admitted: () => {},
     ended: (turn) => {
-      const written = [...(writtenByChat.get(turn.chatId) ?? [])];
-      const headBefore = headByTurn.get(turn.token);
-      writtenByChat.delete(turn.chatId);
-      headByTurn.delete(turn.token);
-      if (commits() && (written.length > 0 || headBefore !== undefined))
-        void commit(turn, written, headBefore);
+      const { chatId, token } = turn;
+      const headBefore = headByTurn.get(token);
+      headByTurn.delete(token);
+      if (!commits()) writtenByChat.delete(chatId);
+      else if (writtenByChat.has(chatId) || headBefore !== undefined)
+        void commit(turn, async () => [...(writtenByChat.get(chatId) ?? [])], headBefore);
     },
   });
 
   return {
     commit: async (work, find) => {
-      if (commits()) await commit(work, await find());
+      if (commits()) await commit(work, find);
     },
     leaveOut: (find) => {
       findLeftOut = find;

@@ -6,7 +6,7 @@ import { runGit } from "../system/git/runGit";
 import type { ReservedTurn, RunningTurn } from "../turns/turns";
 import type { AutoCommitServices } from "./autoCommit";
 import { writeCommitMessage } from "./commitMessage";
-import { commitOwnFiles, failureText } from "./commitOwnFiles";
+import { commitOwnFiles, failureText, type OwnFiles } from "./commitOwnFiles";
 import { isCommittedByHand } from "./git/commit";
 import { findStartedProgram } from "./git/findStartedProgram";
 import { readBranch, readHead } from "./git/readHead";
@@ -52,8 +52,7 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
       );
   }
 
-  /** `leftOut` lists files that aren't committed even if they were written. */
-  async function commitWork(work: CommittedWork, written: string[], leftOut: string[]) {
+  async function commitWork(work: CommittedWork, findOwn: () => Promise<OwnFiles>) {
     const { chatId, project, page } = work;
     const repository = await findRepository(project.folder).catch(() => undefined);
     if (!repository) return;
@@ -78,7 +77,7 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
           );
         await refusePrograms(work, root, "commit");
       };
-      const made = await commitOwnFiles(root, written, describe, permit, leftOut);
+      const made = await commitOwnFiles(root, findOwn, describe, permit);
       if (made)
         windows.send(page, "auto-commit:completed", {
           projectDir: project.folder,

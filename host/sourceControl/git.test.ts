@@ -346,6 +346,9 @@ describe("changing files", () => {
 });
 
 describe("commits and remotes", () => {
+  const own =
+    (...names: string[]) =>
+    async () => ({ written: names.map((name) => join(root, name)) });
   const hook = (script: string) =>
     sh(`printf '#!/bin/sh\\n${script}' > .git/hooks/pre-commit; chmod +x .git/hooks/pre-commit`);
 
@@ -491,7 +494,7 @@ describe("commits and remotes", () => {
       `git init -q sub; (cd sub; echo 1 > a; save One); echo 1 > own; save One 2>/dev/null
       echo 2 > own; git add own; echo 1 > own; git -C sub config core.fsmonitor 'touch ../ran'`,
     );
-    expect(await commitOwnFiles(root, [join(root, "own")], async () => "Two")).toBeUndefined();
+    expect(await commitOwnFiles(root, own("own"), async () => "Two")).toBeUndefined();
     expect(sh("ls; git log --format=%s")).toBe("own\nsub\nOne");
   });
 
@@ -499,20 +502,20 @@ describe("commits and remotes", () => {
     sh("echo 1 > a; save One; touch temporary");
     const whenWritten = ".git/hooks/post-index-change";
     sh(`printf '#!/bin/sh\nrm -f temporary' > ${whenWritten}; chmod +x ${whenWritten}`);
-    expect(await commitOwnFiles(root, [join(root, "temporary")], async () => "Two")).toBeUndefined();
+    expect(await commitOwnFiles(root, own("temporary"), async () => "Two")).toBeUndefined();
     expect(status()).toEqual([]);
   });
 
   it("commits a turn's own files and leaves the user's as they are, also when a hook refuses", async () => {
     sh("echo 1 | tee own theirs same; save One; echo 2 | tee own theirs 'n[e]w' new; git add theirs");
-    const written = ["own", "n[e]w", "same", "../outside"].map((name) => join(root, name));
+    const written = own("own", "n[e]w", "same", "../outside");
     const before = status();
     hook("echo no; exit 1");
     expect(await commitOwnFiles(root, written, async () => "Mine")).toMatchObject({ error: "no" });
     expect(status()).toEqual(before);
     hook("");
     const made = await commitOwnFiles(root, written, () => Promise.reject(new Error("no model")));
-    expect(made).toEqual({ files: ["own", "n[e]w"], message: "Update own, n[e]w" });
+    expect(made).toEqual({ files: ["n[e]w", "own"], message: "Update n[e]w, own" });
     expect(status()).toEqual(["M  theirs", "?? new"]);
     expect(await commitOwnFiles(root, written, async () => "Again")).toBeUndefined();
   });
@@ -521,7 +524,7 @@ describe("commits and remotes", () => {
     "commits a staged rename as a whole if a turn has written the %s path",
     async (path) => {
       sh("seq 9 > old; save One; git mv old new; echo 10 >> new");
-      await commitOwnFiles(root, [join(root, path)], async () => "Two");
+      await commitOwnFiles(root, own(path), async () => "Two");
       expect(sh("git status --short; git ls-files")).toBe("new");
     },
   );
@@ -531,7 +534,7 @@ describe("commits and remotes", () => {
       `mkdir -p old/sub; seq 9 > old/a; seq 20 29 > old/sub/b; echo 1 > old/tiny; echo 1 > theirs; save One
       ${mv} old new; echo other words > new/tiny; echo 1 > new/draft; git init -q new/inner; rm theirs`,
     );
-    await commitOwnFiles(root, [join(root, "new/tiny")], async () => "Two");
+    await commitOwnFiles(root, own("new/tiny"), async () => "Two");
     expect(sh("git ls-tree -r --name-only HEAD")).toBe("new/a\nnew/sub/b\nnew/tiny\ntheirs");
     expect(status()).toEqual([" D theirs", "?? new/draft", "?? new/inner/"]);
   });

@@ -101,7 +101,11 @@ it("has all of it committed automatically", async () => {
   const written: string[] = [];
   changes.followWrites({ mayWrite: async () => {}, written: ({ filePath }) => void written.push(filePath) });
   await run(`${RENAME} && ${FOLLOW}`);
-  await commitOwnFiles(folder, written, async () => undefined);
+  await commitOwnFiles(
+    folder,
+    async () => ({ written }),
+    async () => undefined,
+  );
   expect(sh("git status --porcelain; git show --name-status --format=")).toBe(
     "?? mine.txt\nM\tsrc/a.js\nM\tsrc/b.js\nA\tsrc/new.js\nD\tsrc/old.js",
   );
