@@ -19,14 +19,15 @@ import type { Settings } from "../settings/openSettings";
 import type { Vault } from "../settings/openVault";
 import { findRecentProjects } from "../settings/recentProjects";
 import type { KnownProjects, Project } from "../storage/knownProjects";
+import { AUTOMATIC } from "../system/git/automaticCommits";
 import type { Threads } from "../threads/threads";
 import type { Turns } from "../turns/turns";
 import type { TellUser } from "../windows/tellUser";
 import type { Windows } from "../windows/windows";
 import type { Actor } from "./actor";
 import type { AgentHooks } from "./agentHooks";
-import { KEEPS_OUT_OF_CHATS } from "./commands/keepsOutOfChats";
 import { type MadeDocuments, openMadeDocuments } from "./commands/madeDocuments";
+import { SHELL_FUNCTIONS } from "./commands/shellFunctions";
 import { createShells, type Shells } from "./commands/shells";
 import { historyCommand } from "./history/historyCommand";
 import { createChatPaths } from "./paths/chatPaths";
@@ -120,11 +121,12 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
       true,
     );
   const projectGrants = openProjectGrants(dataDir, reportDamage);
-  const shells = createShells({
-    ...KEEPS_OUT_OF_CHATS,
-    ...(await historyCommand(dataDir)),
-    ...needs.shellVariables,
-  });
+  const shells = createShells(
+    { ...SHELL_FUNCTIONS, ...(await historyCommand(dataDir)), ...needs.shellVariables },
+    // With automatic commits, the agent is told to commit too. So the user's review treats these commits alike.
+    (): Record<string, string> =>
+      settings.preferences().autoCommitEnabled ? { VANTRE_COMMITS_AS: AUTOMATIC } : {},
+  );
   const consent = createConsent(requests, chats, projectGrants, mcpRules);
 
   const filesThatRun: FilesThatRun[] = [hooks.filesThatRun];

@@ -1,6 +1,6 @@
 import { basename, join } from "node:path";
 import { followLinks } from "../disk/followLinks";
-import { AS_AUTOMATIC } from "../system/git/automaticCommits";
+import { AUTOMATIC } from "../system/git/automaticCommits";
 import { GitFailure } from "../system/git/GitFailure";
 import { pathInGit } from "../system/git/pathInGit";
 import { gitOnPaths, literal } from "../system/git/paths";
@@ -96,7 +96,7 @@ export async function commitOwnFiles(
     // Without `--allow-empty`, git would first look for changes in submodules too, and could start programs that their
     // settings name.
     const args = ["commit", "-q", "--only", "--allow-empty", `--message=${message}`];
-    await gitOnPaths(root, args, files, "asked", AS_AUTOMATIC);
+    await gitOnPaths(root, args, files, "asked", { GIT_REFLOG_ACTION: AUTOMATIC });
     return { files, message };
   } catch (error) {
     if (files.length === 0) throw error;

@@ -6,10 +6,12 @@ import { finished } from "node:stream/promises";
 import { afterAll, describe, expect, it, onTestFinished } from "vitest";
 import { processes } from "../../../tests/support/processes";
 import { needsProgram } from "../../../tests/support/programs";
-import { KEEPS_OUT_OF_CHATS } from "./keepsOutOfChats";
+import { shellIn } from "../../../tests/support/repository";
+import { AUTOMATIC, listUserSteps, readPlace } from "../../system/git/automaticCommits";
+import { SHELL_FUNCTIONS } from "./shellFunctions";
 import { createShells } from "./shells";
 
-const shells = createShells(KEEPS_OUT_OF_CHATS);
+const shells = createShells(SHELL_FUNCTIONS, () => ({ VANTRE_COMMITS_AS: AUTOMATIC }));
 afterAll(() => shells.stopAll());
 
 async function run(text: string) {
@@ -73,6 +75,22 @@ describe("in a repository", () => {
       expect(output).toBe(".vantre\n.vantre/chats\n.vantre/chats/a\n");
     },
   );
+
+  it("tells the agent's commits apart from the user's, and finds the way back to the last branch", async () => {
+    const root = await mkdtemp(join(tmpdir(), "shells-"));
+    onTestFinished(() => rm(root, { recursive: true }));
+    const sh = shellIn(root);
+    sh("git init -qb main; git commit -q --allow-empty -m One");
+    const commit = "-c user.name=Ada -c user.email=ada@example.com commit -q --allow-empty -m";
+    const listSteps = async (make: () => unknown) => {
+      const before = String(await readPlace(root));
+      await make();
+      return listUserSteps(root, before, String(await readPlace(root)));
+    };
+    expect(await listSteps(() => run(`cd ${root}; git switch -qc side; git ${commit} Two`))).toEqual([]);
+    expect(await listSteps(() => sh(`git ${commit} Three`))).toHaveLength(1);
+    expect(sh("git switch -q -; git branch --show-current")).toBe("main");
+  });
 });
 
 // `timeout` leaves its command's process group.

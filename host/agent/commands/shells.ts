@@ -44,7 +44,11 @@ export const MOST_STORED_BYTES = 256 * 1024 ** 2;
 const LONGEST_COMMAND = 1_000_000;
 const RESTING_SHELL_LIVES_MS = 60_000;
 
-export function createShells(environment: Record<string, string> = {}): Shells {
+/** Each command also gets the variables that `readSettings` returns when it starts. */
+export function createShells(
+  environment: Record<string, string> = {},
+  readSettings: () => Record<string, string> = () => ({}),
+): Shells {
   /** The shells that wait for their next command, each with the timer that ends it. */
   const resting = new Map<Shell, NodeJS.Timeout>();
   const running = new Set<RunningCommand>();
@@ -78,7 +82,9 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     if (text.length > LONGEST_COMMAND || text.includes("\0"))
       throw new Error("The command is too long. Write its data to a file first and let the command read it.");
     const setUp = [
-      ...Object.entries(env).map(([name, value]) => `export ${name}=${shellQuote(value)}`),
+      ...Object.entries({ ...readSettings(), ...env }).map(
+        ([name, value]) => `export ${name}=${shellQuote(value)}`,
+      ),
       ...(outputFile ? [`exec >>${shellQuote(outputFile)} 2>&1`] : []),
       `cd ${shellQuote(cwd)} || exit 1`,
     ].join("; ");

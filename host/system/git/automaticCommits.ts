@@ -1,13 +1,11 @@
 import { resolveName } from "./resolveName";
 import { runGit } from "./runGit";
 
-const NAME = "auto-commit";
-
-/** With these variables, Git's log of the repository names a commit as an automatic one. */
-export const AS_AUTOMATIC = { GIT_REFLOG_ACTION: NAME };
+/** Git's log of the repository names automatic commits like this, if `GIT_REFLOG_ACTION` is set to it. */
+export const AUTOMATIC = "auto-commit";
 
 /** In Git's log, these are automatic commits, and moves to another commit that commit nothing themselves. */
-const NOT_BY_USER = [`${NAME}:`, "checkout:", "reset:"];
+const NOT_BY_USER = [`${AUTOMATIC}:`, "checkout:", "reset:"];
 
 const readLog = (root: string, args: string[], accepts?: number[]) =>
   runGit("unasked", root, ["log", "-g", "--date=unix", ...args, "HEAD", "--"], { accepts });
