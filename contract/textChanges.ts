@@ -66,7 +66,7 @@ export function changesBetween(before: string[], after: string[], patienceMs = P
 }
 
 /** Whether most words of the line are still there. */
-function isReworded(before: string, after: string): boolean {
+export function isReworded(before: string, after: string): boolean {
   const [words, present] = [wordsOf(before), wordsOf(after)];
   const known = new Set(words);
   const kept = present.filter((word) => known.has(word)).length;

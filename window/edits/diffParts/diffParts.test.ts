@@ -73,6 +73,22 @@ test("an edit keeps only the lines near its changes, and finds the others in its
   expect(completeParts(parts, {}, after)).toBeUndefined();
 });
 
+test("a reworded paragraph stands beside its own former text, also if a blank line above was deleted", () => {
+  const paragraphs = [
+    "In spring we count the birds.",
+    "Each team takes one hill.",
+    "The list goes to the museum.",
+  ];
+  const before = `# Birds\n\n${paragraphs.join("\n\n")}\n`;
+  const after = before
+    .replace("\n\n", "\n")
+    .replace("count the", "count all")
+    .replace("takes one", "has one")
+    .replace("the museum", "our museum");
+  const parts = diffTexts(before, after);
+  expect(mergeDiffParts(parts, { 2: false }, true)).toBe(after.replace("has one", "takes one"));
+});
+
 const [A, B, C, D, E] = ["A\n", "B\n", "C\n", "D\n", "E\n"].map((value) => ({ value }));
 const removed = (part: DiffPart) => ({ ...part, removed: true });
 const added = (part: DiffPart) => ({ ...part, added: true });
