@@ -1,4 +1,4 @@
-import { mkdtemp, realpath, rename, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, realpath, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -202,13 +202,15 @@ test.each([
   { user: "moves it to another folder", now: "old/page", command: "mkdir old; mv page old" },
   { user: "replaces the agent's line", now: "page", work: overwrite },
 ])(
-  "a file that a task has changed is committed whole, and only when the task is done, also if the user $user",
+  "a file that a task has changed is committed whole, without its tests and only when it's done, also if the user $user",
   async ({ text = `${PAGE}new\n`, now, command = "", work }) => {
     const { sh, folder, fileChanges, autoCommits, turnOf, write, endTurn } = await openRepository();
     const task = { firstChildId: "agent", status: "in_progress" } as PlannedTask;
     const unfinished = new UnfinishedWork(fileChanges);
     autoCommits.leaveOut(() => unfinished.filesOf([task]));
 
+    await mkdir(join(folder, "tests/dag-runs"), { recursive: true });
+    await write("agent", "tests/dag-runs/run-tests.sh", "grep new page");
     await write("agent", "page", text);
     sh(command);
     await work?.(fileChanges, join(folder, "page"), join(folder, now));
@@ -216,7 +218,7 @@ test.each([
     for (const chatId of ["agent", "another chat"]) await endTurn(chatId);
     expect(sh("git log --format=%s")).toBe("First");
     await autoCommits.commit(turnOf("agent"), unfinished.finish(task));
-    expect(sh("git status --short; git ls-files")).toBe(`.gitignore\n${now}`);
+    expect(sh("git status --short; git ls-files")).toBe(`?? tests/\n.gitignore\n${now}`);
   },
 );
 

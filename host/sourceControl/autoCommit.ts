@@ -1,4 +1,4 @@
-import { BENCHMARKS_FOLDER } from "../../contract";
+import { BENCHMARKS_FOLDER, TEST_RUNS } from "../../contract";
 import { createQueues } from "../async/inOrder";
 import { firstUse } from "../channels/firstUse";
 import type { Chats } from "../chats/chats";
@@ -26,6 +26,13 @@ export interface AutoCommits {
   /** From now on, the files that `find` returns aren't committed automatically. Their paths must have no links. */
   leaveOut(find: () => Promise<string[]>): void;
 }
+
+/**
+ * Benchmarks aren't part of the project. The tests of a plan are only needed until it's done, and the user can then delete
+ * them.
+ */
+const staysInProject = (path: string): boolean =>
+  ![`${BENCHMARKS_FOLDER}/`, TEST_RUNS].some((folder) => path.replaceAll("\\", "/").includes(`/${folder}`));
 
 /**
  * A turn is the work on one message of a chat. After each turn, the files that it wrote are committed and pushed, as
@@ -81,8 +88,7 @@ export function commitAfterTurns(services: AutoCommitServices): AutoCommits {
         if (head !== undefined) headByTurn.set(turn.token, head);
       }),
     written: ({ chatId, filePath }) => {
-      // Files that a model writes for a benchmark aren't part of the project.
-      if (commits() && !filePath.split(/[\\/]/).includes(BENCHMARKS_FOLDER))
+      if (commits() && staysInProject(filePath))
         writtenByChat.set(chatId, (writtenByChat.get(chatId) ?? new Set<string>()).add(filePath));
     },
     reverted: ({ chatId, filePath }) => {
@@ -106,7 +112,7 @@ export function commitAfterTurns(services: AutoCommitServices): AutoCommits {
 
   return {
     commit: async (work, find) => {
-      if (commits()) await commit(work, find);
+      if (commits()) await commit(work, async () => (await find()).filter(staysInProject));
     },
     leaveOut: (find) => {
       findLeftOut = find;
