@@ -279,6 +279,30 @@ it("takes back a new file that the user has changed, but not their words in anot
   expect(told).toContain("It wrote to these files: `a.txt`.");
 });
 
+it("takes back one of two changes in a text that the chat itself has made, and then the whole text", async () => {
+  const plan = (fifth: string, last: string) => `1\n2\n3\n4\n${fifth}\n6\n7\n8\n9\n${last}\n`;
+  await send("Plan", write("plan.md", plan("exam", "visit")));
+  await writeFile(at("plan.md"), plan("exam", "visit").replace("2\n", "2, mine\n"));
+  const second = plan("exam later", "visit earlier").replace("2\n", "2, mine\n");
+  await send("Change", { call: "Read", input: { file_path: "plan.md" } }, write("plan.md", second));
+  await press(/^Review/);
+  const file = page.locator('[data-block-id$="plan.md"]');
+  const becomes = (text: string) =>
+    vi.waitFor(async () => expect(await readFile(at("plan.md"), "utf8")).toBe(text));
+  await file.getByTestId("review-diff-revert-0").click();
+  await becomes(second.replace("exam later", "exam"));
+  await page.getByRole("button", { name: "Undo", exact: true }).click();
+  await becomes(second);
+  await file.getByTestId("review-diff-accept-0").click();
+  await file.getByTestId("review-diff-accept-0").waitFor({ state: "detached" });
+  await file.getByTestId("review-diff-revert-1").click();
+  await becomes(second.replace("visit earlier", "visit"));
+
+  await file.getByRole("button", { name: "Revert File" }).click();
+  await page.getByText("plan.md is in the trash, since you had changed it.").waitFor();
+  await expect(readFile(at("plan.md"))).rejects.toThrow("ENOENT");
+});
+
 it("tells the model which files may have changed when the user has switched to another reply", async () => {
   const told = async (text: string) => {
     await send(text);

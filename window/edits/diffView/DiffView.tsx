@@ -19,6 +19,8 @@ export interface DiffViewProps {
   /** the file's name, which determines the language */
   name: string;
   hunks: readonly DiffHunk[];
+  /** whether the lines that the hunks don't change are new as well */
+  isNewFile?: boolean;
   diffStyle?: "unified" | "split";
   wordWrap?: boolean;
   /** draws the controls beside a change; changes are numbered from 0 */
@@ -29,8 +31,8 @@ export interface DiffViewProps {
 
 /** The changes of a file. Unchanged lines far from them are folded. */
 export const DiffView = memo((props: DiffViewProps) => {
-  const { name, hunks, diffStyle = "unified", wordWrap = false, onOpenLine } = props;
-  const blocks = useMemo(() => buildDiffBlocks(hunks), [hunks]);
+  const { name, hunks, isNewFile, diffStyle = "unified", wordWrap = false, onOpenLine } = props;
+  const blocks = useMemo(() => buildDiffBlocks(hunks, isNewFile), [hunks, isNewFile]);
   const colours = useLineColours(name, hunks);
   const [hovered, setHovered] = useState<number | null>(null);
   /** unfolded gaps, each by its first line's number in the new text */

@@ -17,14 +17,18 @@ export interface DiffLine {
 
 export type DiffBlock =
   | { kind: "context"; lines: DiffLine[] }
-  | { kind: "change"; index: number; removed: DiffLine[]; added: DiffLine[] }
+  /** `index` is null for lines that are only drawn as added */
+  | { kind: "change"; index: number | null; removed: DiffLine[]; added: DiffLine[] }
   /** folded unchanged lines; `lines` is empty if they aren't known */
   | { kind: "gap"; lines: DiffLine[]; count: number };
 
 const CONTEXT_LINES = 3;
 
-/** Splits a diff into changes, the lines around them, and folded gaps. */
-export function buildDiffBlocks(hunks: readonly DiffHunk[]): DiffBlock[] {
+/**
+ * Splits a diff into changes, the lines around them, and folded gaps. With `isNewFile`, the other lines are new too: they
+ * are drawn as added and never folded.
+ */
+export function buildDiffBlocks(hunks: readonly DiffHunk[], isNewFile = false): DiffBlock[] {
   let index = 0;
   let nextOld = 1;
   return hunks.flatMap(({ oldStart, newStart, parts }, place): DiffBlock[] => {
@@ -42,6 +46,7 @@ export function buildDiffBlocks(hunks: readonly DiffHunk[]): DiffBlock[] {
         oldNumber: oldNumber++,
         newNumber: newNumber++,
       }));
+      if (isNewFile) return [{ kind: "change", index: null, removed: [], added: lines }];
       return foldContext(lines, at > 0, at < steps.length - 1);
     });
     nextOld = oldNumber;

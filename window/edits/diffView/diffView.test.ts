@@ -31,6 +31,17 @@ test("unchanged lines far from a change are folded away, and every line keeps it
   expect(blocks[6]).toMatchObject({ index: 1, removed: [{ oldNumber: 30 }], added: [] });
 });
 
+test("in a new file, the lines around a change are added ones too, and none is folded away", () => {
+  const [before, after] = [numbered(30), numbered(30).replace("line 10\n", "")];
+  const hunk = { oldStart: 1, newStart: 1, parts: diffTexts(before, after) };
+  const blocks = buildDiffBlocks([hunk], true);
+  expect(blocks).toMatchObject([
+    { kind: "change", index: null, removed: [], added: { length: 9 } },
+    { kind: "change", index: 0, removed: [{ text: "line 10" }], added: [] },
+    { kind: "change", index: null, removed: [], added: { length: 20 } },
+  ]);
+});
+
 test("parts of a file that a patch leaves out are gaps without lines", () => {
   const parts = [{ value: "a\n", added: true }];
   const blocks = buildDiffBlocks([

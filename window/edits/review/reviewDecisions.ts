@@ -10,30 +10,34 @@ export interface ReviewFileDiff {
   parts: readonly DiffPart[];
 }
 
-/** The latest comparison of each file. It's kept because every view and every decision needs it. */
+/** The latest comparison of each file in each review. It's kept because every view and every decision needs it. */
 const compared = new Map<string, { baseline: string; current: string; diff: ReviewFileDiff }>();
 /** Limit for the length of all compared texts, in characters. The latest file is kept even if it's longer. */
 const MOST_COMPARED = 10_000_000;
 let comparedLength = 0;
 
-function forgetCompared(path: string): void {
-  const { baseline = "", current = "" } = compared.get(path) ?? {};
+function forgetCompared(snapshotId: string): void {
+  const { baseline = "", current = "" } = compared.get(snapshotId) ?? {};
   comparedLength -= baseline.length + current.length;
-  compared.delete(path);
+  compared.delete(snapshotId);
 }
 
-type ReviewedTexts = Pick<ReviewSnapshotEntry, "filePath" | "baselineContent" | "currentContent">;
+type ReviewedTexts = Pick<
+  ReviewSnapshotEntry,
+  "snapshotId" | "filePath" | "baselineContent" | "currentContent"
+>;
 
-export function diffOf({ filePath, baselineContent, currentContent }: ReviewedTexts): ReviewFileDiff {
-  const [baseline, current] = [baselineContent, currentContent ?? ""];
-  const known = compared.get(filePath);
+export function diffOf(file: ReviewedTexts): ReviewFileDiff {
+  const { snapshotId, filePath } = file;
+  const [baseline, current] = [file.baselineContent, file.currentContent ?? ""];
+  const known = compared.get(snapshotId);
   if (known?.baseline === baseline && known.current === current) return known.diff;
   const diff = { name: filePath, parts: diffTexts(baseline, current) };
-  forgetCompared(filePath);
-  compared.set(filePath, { baseline, current, diff });
+  forgetCompared(snapshotId);
+  compared.set(snapshotId, { baseline, current, diff });
   comparedLength += baseline.length + current.length;
   for (const oldest of compared.keys()) {
-    if (comparedLength <= MOST_COMPARED || oldest === filePath) break;
+    if (comparedLength <= MOST_COMPARED || oldest === snapshotId) break;
     forgetCompared(oldest);
   }
   return diff;

@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import type { AcceptedMap, ReviewSnapshotEntry } from "../../../contract";
+import { type AcceptedMap, lastReplyOf, type ReviewSnapshotEntry } from "../../../contract";
 import { passFocusOn, useIsNearView } from "../../kit";
 import { decideChange, revertFile, undoFile } from "../review/decide";
 import { fold } from "../review/reviewChangesStore";
@@ -13,6 +13,8 @@ import { acceptAndGoOn } from "./showFile";
 interface ReviewBlockProps {
   chatId: string;
   entry: ReviewSnapshotEntry;
+  /** what the last reply has changed in this file, which the chat itself has made (`useChangesInNewFiles`) */
+  inNewFile?: ReviewSnapshotEntry;
   isFolded: boolean;
   diffStyle: "unified" | "split";
   wordWrap: boolean;
@@ -26,16 +28,21 @@ const LINE_HEIGHT = 18;
 const LINES_AROUND = 12;
 
 export function ReviewBlock(props: ReviewBlockProps) {
-  const { chatId, entry, isFolded, onOpenFile } = props;
+  const { chatId, entry, inNewFile, isFolded, onOpenFile } = props;
   const { filePath } = entry;
+  const [review, shown] = inNewFile ? [lastReplyOf(chatId), inNewFile] : [chatId, entry];
+  // Once these changes are decided, buttons in the same place would revert or accept the whole file, which could surprise
+  // the user. Those in the header do that too.
+  const wasInNewFile = useRef(false);
+  wasInNewFile.current ||= inNewFile !== undefined;
   const element = useRef<HTMLDivElement>(null);
   const isNear = useIsNearView(element, DIFF_OVERSCROLL);
   /** decisions that are shown while the host still writes the file */
   const [wanted, setWanted] = useState<AcceptedMap>();
-  const decisions = wanted ?? entry.decisions;
+  const decisions = wanted ?? shown.decisions;
   /** the latest decision, for which the next one waits */
   const saving = useRef<Promise<void>>(Promise.resolve());
-  const isDecided = wanted ? !undecidedChanges(diffOf(entry), wanted).length : entry.completed;
+  const isDecided = wanted && !inNewFile ? !undecidedChanges(diffOf(entry), wanted).length : entry.completed;
 
   /**
    * A decision removes the focused button. The focus then moves to the same button beside the change with the number
@@ -55,11 +62,11 @@ export function ReviewBlock(props: ReviewBlockProps) {
   const decide = async (index: number, accept: boolean) => {
     const next = { ...decisions, [index]: accept };
     keepFocus(
-      undecidedChanges(diffOf(entry), next).find((other) => other > index),
+      undecidedChanges(diffOf(shown), next).find((other) => other > index),
       accept ? "accept" : "revert",
     );
     setWanted(next);
-    const saved = saving.current.then(() => decideChange(chatId, entry, { [index]: accept }));
+    const saved = saving.current.then(() => decideChange(review, shown, { [index]: accept }));
     saving.current = saved;
     await saved;
     if (saving.current === saved) setWanted(undefined);
@@ -69,7 +76,7 @@ export function ReviewBlock(props: ReviewBlockProps) {
     <div ref={element} className={styles.block} data-block-id={filePath}>
       <ReviewBlockHeader
         entry={entry}
-        decisions={decisions}
+        decisions={inNewFile ? entry.decisions : decisions}
         isCollapsed={isFolded}
         isDecided={isDecided}
         onToggleCollapse={() => fold(chatId, [filePath], !isFolded)}
@@ -81,7 +88,9 @@ export function ReviewBlock(props: ReviewBlockProps) {
       {isNear && !isFolded && entry.size !== undefined && <FileInBrief entry={entry} size={entry.size} />}
       {isNear && !isFolded && entry.size === undefined && (
         <ReviewDiffViewer
-          entry={entry}
+          entry={shown}
+          isNewFile={inNewFile !== undefined}
+          hasButtons={inNewFile !== undefined || !wasInNewFile.current}
           decisions={decisions}
           onSetDecision={(index, accept) => void decide(index, accept)}
           diffStyle={props.diffStyle}

@@ -7,7 +7,7 @@ import { CheckIcon, DiffIcon, UndoIcon, useArmedAction } from "../../kit";
 import { areProposedTogether } from "../fileDiffs/chatDiffs";
 import { fileStateStore } from "../fileDiffs/fileStateStore";
 import { acceptAll, revertAll, undoLastAction } from "../review/decide";
-import { lastAction, namesOfReverts, opensAccepted } from "../review/lastAction";
+import { isRevert, lastAction, namesOfReverts, opensAccepted } from "../review/lastAction";
 import { loadReview, reviewOf, useReview, watchStats } from "../review/reviewChangesStore";
 import { logReview } from "../review/snapshotHost";
 import { nameOf } from "./describeEntry";
@@ -37,7 +37,7 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
   const undoableOfReply = useReview(lastReplyOf(chatId), useShallow(lastAction));
   // Another branch may hold the chat's last reply, whose changes can't be reverted from here.
   const isLastReply = useChatStore((state) => state.isMessageLatest(chatId, messageId));
-  const canPutBack = isLastReply && undoableOfReply.length > 0;
+  const canPutBack = isLastReply && undoableOfReply.some(isRevert);
   const isShown = Boolean(chatId) && (visible > 0 || undoable.length > 0 || canPutBack);
   const isReverted = visible === 0 && canPutBack;
   const { isBusy, run } = useBulkAction();

@@ -8,6 +8,10 @@ import { ReviewHunkToolbar } from "./ReviewHunkToolbar";
 
 interface ReviewDiffViewerProps {
   entry: ReviewSnapshotEntry;
+  /** whether the lines that `entry` doesn't change are new as well */
+  isNewFile: boolean;
+  /** whether each change has buttons that decide on it */
+  hasButtons: boolean;
   decisions: AcceptedMap;
   onSetDecision(hunkIndex: number, accepted: boolean): void;
   diffStyle: "unified" | "split";
@@ -29,17 +33,20 @@ export function ReviewDiffViewer(props: ReviewDiffViewerProps) {
     <DiffView
       name={diff.name}
       hunks={hunks}
+      isNewFile={props.isNewFile}
       diffStyle={props.diffStyle}
       wordWrap={props.wordWrap}
       onOpenLine={(line) => onOpenFile(filePath, line)}
-      renderChange={(shown, isHovered) => (
-        <ReviewHunkToolbar
-          hunkIndex={open[shown]}
-          onSetDecision={props.onSetDecision}
-          isHovered={isHovered}
-          onOpenFile={() => onOpenFile(filePath, startLines[shown])}
-        />
-      )}
+      renderChange={(shown, isHovered) =>
+        props.hasButtons && (
+          <ReviewHunkToolbar
+            hunkIndex={open[shown]}
+            onSetDecision={props.onSetDecision}
+            isHovered={isHovered}
+            onOpenFile={() => onOpenFile(filePath, startLines[shown])}
+          />
+        )
+      }
     />
   );
 }

@@ -1,5 +1,6 @@
 import { useRef } from "react";
 import { useShallow } from "zustand/react/shallow";
+import { lastReplyOf } from "../../../contract";
 import { useDiffConfig } from "../../core";
 import { EmptyFileList } from "../editView/EmptyFileList";
 import styles from "../editView/FileList.module.css";
@@ -12,6 +13,7 @@ import { changeReview, fold, reviewOf, useReview } from "../review/reviewChanges
 import { ReviewBlock } from "./ReviewBlock";
 import { ReviewHeaderControls } from "./ReviewHeaderControls";
 import { ReviewHeaderUndo } from "./ReviewHeaderUndo";
+import { useChangesInNewFiles } from "./useChangesInNewFiles";
 import { useReviewKeys } from "./useReviewKeys";
 
 interface ReviewFileListProps {
@@ -25,10 +27,15 @@ interface ReviewFileListProps {
 export function ReviewFileList({ chatId, isActive, onExit, onOpenFile }: ReviewFileListProps) {
   const entries = useReview(chatId, (review) => review.entries);
   const isLoaded = useReview(chatId, (review) => review.isLoaded);
-  const undoable = useReview(chatId, useShallow(lastAction));
+  const inNewFiles = useChangesInNewFiles(chatId);
+  const undoableOfChat = useReview(chatId, useShallow(lastAction));
+  const undoableOfReply = useReview(lastReplyOf(chatId), useShallow(lastAction));
+  // What the user decides in a new file can belong to the review of the last reply.
+  const isOfReply = (undoableOfReply[0]?.at ?? 0) > (undoableOfChat[0]?.at ?? 0);
+  const undoable = isOfReply ? undoableOfReply : undoableOfChat;
   const folded = useReview(chatId, (review) => review.folded);
   const { diffType = "unified", enableWrap = false } = useDiffConfig() ?? {};
-  const { isUndoing, undo } = useUndo(() => undoLastAction(chatId));
+  const { isUndoing, undo } = useUndo(() => undoLastAction(isOfReply ? lastReplyOf(chatId) : chatId));
   const list = useRef<HTMLDivElement>(null);
   const { onScroll } = useRememberedScroll(list, chatId);
   useReviewKeys(chatId, isActive);
@@ -65,6 +72,7 @@ export function ReviewFileList({ chatId, isActive, onExit, onOpenFile }: ReviewF
                 key={entry.filePath}
                 chatId={chatId}
                 entry={entry}
+                inNewFile={inNewFiles.get(entry.filePath)}
                 isFolded={folded.has(entry.filePath)}
                 diffStyle={diffType}
                 wordWrap={enableWrap}

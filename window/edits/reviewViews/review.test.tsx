@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { ReviewedText, ReviewSnapshotEntry } from "../../../contract";
+import { lastReplyOf, type ReviewedText, type ReviewSnapshotEntry } from "../../../contract";
 import { createBridge } from "../../bridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import { useNotificationQueueStore } from "../../notices";
@@ -107,6 +107,26 @@ test("before all is reverted, the user reads how many files that deletes", () =>
   render(<ReviewChangesSidePanel chatId={chatId} />);
   fireEvent.click(screen.getByRole("button", { name: "Revert All" }));
   expect(screen.getByRole("status").textContent).toContain("This deletes 1 new file");
+});
+
+test("in a new file, the user decides on the last reply's changes alone, and on the rest only as a whole", async () => {
+  const text = { baselineContent: "", baselineExisted: false, added: 3, removed: 0 };
+  changeReview(chatId, { entries: [entryOf("/made", text)] });
+  changeReview(lastReplyOf(chatId), { isLoaded: true, entries: [entryOf("/made", { snapshotId: "reply" })] });
+  render(<Review />);
+  const buttons = () => screen.queryAllByTestId(/^review-diff-revert/).length;
+  expect(buttons()).toBe(2);
+  fireEvent.click(screen.getByTestId("review-diff-revert-0"));
+  await waitFor(() => expect(disk["/made"]).toEqual({ 0: false }));
+  fireEvent.click(screen.getByTestId("review-diff-accept-1"));
+  await waitFor(() => expect(disk["/made"]).toEqual({ 0: false, 1: true }));
+  // A further click in the same place must not revert the whole file.
+  await waitFor(() => expect(buttons()).toBe(0));
+  expect(finished()).toEqual([]);
+  press("z", { ctrlKey: true });
+  await waitFor(() => expect(buttons()).toBe(1));
+  fireEvent.click(screen.getByRole("button", { name: "Accept File" }));
+  await waitFor(() => expect(finished()).toEqual(["/made"]));
 });
 
 test("an empty new file waits for its decision like any other", async () => {
