@@ -2059,7 +2059,7 @@ it("reviews the work of a task's agents as one, also after a restart", async () 
   expect(await readFile(at("a.txt"), "utf8")).toBe("works\n");
 });
 
-it("tells a watching window of others' changes, once", async () => {
+it("tells a watching window of others' changes, once, and also when they take them back", async () => {
   await mkdir(at("src"));
   await writeFile(at("src/a.txt"), "1\n");
   await chatWrites("src/a.txt", "2\n");
@@ -2070,5 +2070,7 @@ it("tells a watching window of others' changes, once", async () => {
   await writeFile(at("src/a.txt"), "3\n");
   await vi.waitFor(() => expect(events).toContain("fcs:updated"), 10_000);
   expect(events).toEqual(["fcs:captured externalChange", "fcs:updated"]);
+  await writeFile(at("src/a.txt"), "2\n");
+  await vi.waitFor(() => expect(events.slice(2)).toEqual(["fcs:updated"]), 10_000);
   await fcs["fcs:stop-watch"](CALLER, { chatId });
 });

@@ -20,6 +20,8 @@ export async function noticeChanges(
 ): Promise<void> {
   let changed = false;
   for (const [row, hash] of await readHashes(unrevertedRows(chat))) {
+    // The change that was reported is gone again, for example after `git stash pop`.
+    if (hash === row.lastSeen && told.delete(row)) changed = true;
     const isKnown =
       reason === "currentChatWrite" && !row.completed && row.written !== undefined
         ? hash === row.written
