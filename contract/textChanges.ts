@@ -11,8 +11,11 @@ export interface Change {
 export const hasWord = (line: string): boolean => /[\p{L}\p{N}]/u.test(line);
 const wordsOf = (line: string): string[] => line.match(/[\p{L}\p{N}]+/gu) ?? [];
 
-/** The line break or space before a sentence belongs to it. So what is added behind a sentence leaves it unchanged. */
-const SENTENCE_START = /(?<!\r)(?=\r?\n)|(?<=\S[.!?])(?= )|(?<=。)/;
+/**
+ * The line break or space before a sentence belongs to it. So what is added behind a sentence leaves it unchanged. The number
+ * before a heading or item, as in "## 6. Birds", is no sentence.
+ */
+const SENTENCE_START = /(?<!\r)(?=\r?\n)|(?<=\S[.!?])(?<!\n[\s#]*\d+\.)(?= )|(?<=。)/;
 
 /**
  * Splits a text into lines, and these into sentences, since a paragraph can be one long line. The first line gets a line

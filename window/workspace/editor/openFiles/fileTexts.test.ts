@@ -104,8 +104,11 @@ it.each([
 });
 
 it("asks if one side has deleted the lines among which the other has written", () => {
-  const model = { getValue: () => "a\nb\nmine\nc\nd\n" } as never;
-  expect(mergedText(model, { from: "a\nb\nc\nd\n", to: "a\nd\n" })).toBeNull();
+  const own = "# 1. a\nmine\nb\n# 2. c\n";
+  const model = { getValue: () => own } as never;
+  const change = { from: "# 1. a\nb\n# 2. c\n", to: "# 1. c\n" };
+  expect(mergedText(model, change)).toBeNull();
+  expect(mergedText(model, change, "user")).toBe(own);
 });
 
 it.each([

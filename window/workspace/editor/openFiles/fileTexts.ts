@@ -106,7 +106,11 @@ export function merge(text: string, change: TextChange, winner?: Winner): string
   if (text.length > MOST_MERGED_CHARACTERS) return winner ? { user: text, others: to }[winner] : null;
   const merged =
     winner === "user"
-      ? withOthersChanges(to, from, text, true, { patienceMs: PATIENCE_MS, nearLines: NEAR_LINES })
+      ? withOthersChanges(to, from, text, true, {
+          patienceMs: PATIENCE_MS,
+          nearLines: NEAR_LINES,
+          keepsAdded: false,
+        })
       : withOthersChanges(text, from, to, winner === "others", {
           patienceMs: PATIENCE_MS,
           keepsAdded: winner === "others",
