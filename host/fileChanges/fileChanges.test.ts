@@ -522,6 +522,17 @@ it("reverts no paragraph to which the user has added a sentence, also if that st
   expect(await readFile(at("a.md"), "utf8")).toBe(text(mixed, "It is easy."));
 });
 
+it("leaves what the user has written in a sentence, and behind it, when the chat's corrections there go", async () => {
+  const text = (word: string, comma: string, mine = "", more = "") =>
+    `Hello.\n\nA ${word} of mine${mine} and who wants${comma} may come.${more}\n`;
+  await writeFile(at("a.md"), text("confesion", ""));
+  await chatWrites("a.md", text("confession", ","));
+  await writeFile(at("a.md"), text("confession", ",", ", honestly,", " That is all."));
+  await list();
+  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([{ reverted: true }]);
+  expect(await readFile(at("a.md"), "utf8")).toBe(text("confesion", "", ", honestly,", " That is all."));
+});
+
 describe("where the user has written in one of two neighbouring paragraphs that the chat has rewritten", () => {
   const trains =
     "Night trains were common once. Most large towns had one. They were slow but cheap, and often full.";
@@ -578,7 +589,7 @@ describe.each([
   const rest = isOnlyChange ? "" : "\nThe end.\n";
   const short = "Trains were cheap.\n\nThey had beds.\n";
   const before = short.replace("Trains", "Once, trains");
-  const users = short.replace("cheap", "cheap, I think") + rest;
+  const users = short.replace("Trains", "Night trains") + rest;
 
   const decide = async (filePath: string, isReverted: boolean) => {
     await list();
