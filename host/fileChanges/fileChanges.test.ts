@@ -1326,17 +1326,17 @@ it("moves no document away from the user when a later reply is reverted", async 
   expect(told).toEqual([hostText("folderStays", { folder: at("Parents/Letters"), name: "mine.txt" })]);
 });
 
-it.each([["~$letter.docx"], [".~lock.letter.docx#"], []])(
-  "tells whether a document that it takes back is open in another program: %s",
-  async (...sign) => {
+it.each([["letter.docx", "~$letter.docx"], ["rates.csv", ".~lock.rates.csv#"], ["letter.docx"]])(
+  "tells whether a document that it takes back is open in another program: %s, %s",
+  async (name, ...sign) => {
     const told: string[] = [];
     start((text) => told.push(text));
-    await writeFile(at("letter.docx"), "mine");
-    await chatWrites("letter.docx", "the chat's");
-    for (const name of sign) await writeFile(at(name), "");
+    await writeFile(at(name), "mine");
+    await chatWrites(name, "the chat's");
+    for (const file of sign) await writeFile(at(file), "");
     await fcs["fcs:revertAll"](CALLER, { chatId });
-    expect(await readFile(at("letter.docx"), "utf8")).toBe("mine");
-    expect(told).toEqual(sign.map(() => hostText("openInOtherProgram", { name: "letter.docx" })));
+    expect(await readFile(at(name), "utf8")).toBe("mine");
+    expect(told).toEqual(sign.map(() => hostText("openInOtherProgram", { name })));
   },
 );
 

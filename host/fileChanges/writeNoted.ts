@@ -1,6 +1,6 @@
 import { basename } from "node:path";
 import { hostText } from "../../contract";
-import { isOpenElsewhere, OFFICE_DOCUMENT } from "../disk/documents";
+import { isOpenElsewhere, OWN_DOCUMENT } from "../disk/documents";
 import { inEncodingOf, writeProjectFile } from "../disk/writeFile";
 import { moveToTrash } from "../system/trash/moveToTrash";
 import { noteOutcome, readBaseline } from "./accepted";
@@ -52,7 +52,7 @@ export async function carryOut(
   } finally {
     row.underWay = undefined;
   }
-  if (OFFICE_DOCUMENT.test(row.filePath) && (await isOpenElsewhere(row.filePath)))
+  if (OWN_DOCUMENT.test(row.filePath) && (await isOpenElsewhere(row.filePath)))
     chat.tellUser(hostText("openInOtherProgram", { name: basename(row.filePath) }));
   if (content === null) await removeMadeFolders(row);
   Object.assign(row, becomes);

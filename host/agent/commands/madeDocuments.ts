@@ -3,13 +3,7 @@ import { readFile } from "node:fs/promises";
 import { basename, dirname, join, parse, relative, sep } from "node:path";
 import { hostText } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
-import {
-  isOpenElsewhere,
-  MADE_HERE,
-  OFFICE_DOCUMENT,
-  OWN_DOCUMENT,
-  TEXT_DOCUMENT,
-} from "../../disk/documents";
+import { isOpenElsewhere, MADE_HERE, OWN_DOCUMENT, TEXT_DOCUMENT } from "../../disk/documents";
 import { followLinks, isInside } from "../../disk/followLinks";
 import { describeVersion, EARLIER_VERSIONS, keepVersion, versionsOf } from "../../disk/keepVersion";
 import { inSteps } from "../../fileChanges/createRenames";
@@ -229,7 +223,7 @@ export async function openMadeDocuments(
       const { files, renamed, source } = await findChanges();
       const open: ChangedFile[] = [];
       for (const file of files)
-        if (OFFICE_DOCUMENT.test(file.filePath) && (await isOpenElsewhere(file.filePath))) open.push(file);
+        if (OWN_DOCUMENT.test(file.filePath) && (await isOpenElsewhere(file.filePath))) open.push(file);
       // A script that writes a document mostly ends at once after that.
       const isEarlier = ({ is }: ChangedFile) => is && dateOf(is) < began + tookMs - JUST_NOW_MS;
       const changers = findChangers(files, tookMs, named, new Set(open.filter(isEarlier)));
