@@ -239,6 +239,7 @@ async function findFile(path: string, known: ReadonlySet<string>): Promise<strin
  * under review, or one of those in the folder.
  */
 export async function noteMove(chat: ReviewedChat, rename: Rename): Promise<void> {
+  if (!existsSync(rename.to)) return;
   const { snapshots } = chat;
   const rows = unrevertedRows(chat);
   const renamed = withFolder(rows, rename);

@@ -16,8 +16,11 @@ export const backwards = ({ from, to }: Rename): Rename => ({ from: to, to: from
 export const movedPath = (path: string, { from, to }: Rename): string =>
   isInside(path, from) ? to + path.slice(from.length) : path;
 
-/** A name that nothing has, for a file whose new name isn't free yet. */
+/** A name that nothing has, for a file whose new name isn't free yet, or that another has replaced. */
 export const freeName = (path: string): string => join(dirname(path), `${randomUUID()} ${basename(path)}`);
+
+export const isFreeName = (path: string): boolean =>
+  /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12} /.test(basename(path));
 
 /**
  * Leaves out files that have replaced others, since a replaced file is gone. A file can get the name of another that was

@@ -12,7 +12,7 @@ import {
   writeFile,
 } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { basename, dirname, join } from "node:path";
+import { basename, dirname, join, relative } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import {
@@ -1373,6 +1373,14 @@ it.each([
   { before: BOTH, commands: ["mv lib new; mv new/a.txt new/c.txt; echo 3 > new/a.txt"] },
   { before: BOTH, commands: ["mv lib/b.txt c.txt", "mv lib/a.txt lib/b.txt"] },
   { before: BOTH, commands: ["mkdir -p new/inner; mv lib/a.txt new/inner; echo 3 > new/c.txt"] },
+  { before: BOTH, commands: ["rm lib/b.txt", "mv lib/a.txt lib/b.txt"] },
+  {
+    before: `${BOTH}; mkdir src; echo 3 > src/a.txt; echo 4 > src/c.txt`,
+    commands: ["rm -r lib", "mv src lib"],
+  },
+  { before: BOTH, commands: ["echo 3 > c.txt", "rm lib/b.txt", "mv c.txt lib/b.txt"] },
+  { before: BOTH, commands: ["echo stub > b.txt", "rm b.txt; mv lib/b.txt ."] },
+  { before: BOTH, commands: ["mkdir src; echo stub > src/a.txt", "rm -r src", "mv lib src"] },
   // Only the file itself tells that this renames it and doesn't make another.
   { before: "printf '\\0\\1' > a.docx", commands: ["to=b.docx; mv a.docx $to; echo more >> $to"] },
 ])("reverts all of $commands, and puts it back exactly", async ({ before, commands }) => {
@@ -1398,6 +1406,39 @@ it.each([
     expect(await changes.takeNews(chatId)).toEqual([]);
   }
 });
+
+it.each([
+  { commands: ["rm lib/a.txt; mv a.txt lib"] },
+  { commands: ["rm lib/a.txt", "mv a.txt lib"] },
+  { commands: ["for name in a; do mv -f $name.txt lib/$name.txt; done; sed -i s/4/four/ lib/a.txt"] },
+])(
+  "takes the user's words back with a file that has replaced one of the chat's, after $commands",
+  async ({ commands }) => {
+    await writeFile(at("a.txt"), "1\n2\n3\n4\n");
+    await mkdir(at("lib"));
+    await chatWrites("lib/a.txt", "stub\n");
+    // A file that is as young as the command could be its own.
+    await pause(50);
+    changes.beginReply(chatId);
+    for (const command of commands) await runForChat(changes, folder, chatId, command);
+    const readNews = async () =>
+      describeReview(await changes.takeNews(chatId), (path) => relative(folder, path));
+    const present = `mine\n${await readFile(at("lib/a.txt"), "utf8")}`;
+    await writeFile(at("lib/a.txt"), present);
+    for (const id of [lastReplyOf(chatId), chatId]) {
+      await fcs["fcs:list"](CALLER, { chatId: id });
+      await fcs["fcs:revertAll"](CALLER, { chatId: id });
+      expect(await readFile(at("a.txt"), "utf8")).toBe("mine\n1\n2\n3\n4\n");
+      expect(await textFiles()).toEqual(id === chatId ? ["a.txt"] : ["a.txt", "lib/a.txt"]);
+      expect(await readNews()).toContain("names: `lib/a.txt` is called `a.txt` now.\n");
+      const snapshotIds = (await fcs["fcs:reverts"](CALLER, { chatId: id })).map((one) => one.snapshotId);
+      await fcs["fcs:undoReverts"](CALLER, { chatId: id, snapshotIds });
+      expect(await textFiles()).toEqual(["lib/a.txt"]);
+      expect(await readFile(at("lib/a.txt"), "utf8")).toBe(present);
+      expect(await readNews()).toContain("names: `a.txt` is called `lib/a.txt` now.\n");
+    }
+  },
+);
 
 it("gives a folder its old name also if a command has then renamed one of its files", async () => {
   await mkdir(at("lib"));
@@ -1623,6 +1664,10 @@ describe.each([
     };
     await fcs["fcs:revertAll"](CALLER, { chatId });
     expect(await readAll()).toEqual(before);
+    const news = describeReview(await changes.takeNews(chatId), basename);
+    for (const [from, to] of Object.entries(moves))
+      expect(news).toContain(`\`${to}\` is called \`${from}\` now`);
+    expect(news.match(/is called/g)).toHaveLength(2);
     await undo();
     expect(await readAll()).toEqual(now);
 

@@ -246,7 +246,7 @@ export function createFileChanges({ windows, threads, ...options }: Options): Fi
           await decideInBoth(reviews, id, files, (chat) => undoReverts(chat, refused), isUntold);
         if (renamed.length && !isUntold)
           await reviews.reviewWithoutCommits(chatId, async ({ snapshots }) => {
-            renamed.forEach(snapshots.noteRename);
+            snapshots.noteRenames(renamed);
             await snapshots.save();
           });
         if (!putBack.length) await unstage?.().catch(() => {});

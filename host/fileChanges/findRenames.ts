@@ -4,12 +4,12 @@ import type { CommandWrite } from "./chatWrite";
 import type { Rename } from "./createRenames";
 import type { GoneFile } from "./findMoved";
 import { readContent, reviewTextOf } from "./readContent";
-import { type ReviewedChat, unrevertedRows } from "./reviewedChat";
+import { listMade, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import { fileChangeTasks } from "./threadTasks";
 
 /**
  * Returns which files the chat's command has renamed, for example with a script. `writes` are the files that it has
- * changed, made or deleted.
+ * changed, made or deleted. A renamed file can have replaced one that the chat had made.
  */
 export async function findRenames(
   chat: ReviewedChat,
@@ -18,8 +18,11 @@ export async function findRenames(
 ): Promise<Rename[]> {
   const rows = unrevertedRows(chat);
   const known = new Set(rows.map(({ filePath }) => filePath));
+  const own = new Set(listMade(rows));
   const others = writes.filter(({ filePath }) => !known.has(filePath));
-  const made = others.flatMap(({ before, filePath }) => (before ? [] : filePath));
+  const made = writes.flatMap(({ before, filePath }) =>
+    own.has(filePath) || (!before && !known.has(filePath)) ? filePath : [],
+  );
   if (!made.length) return [];
   const gone: GoneFile[] = [];
   for (const { filePath: path, before } of others)
@@ -32,5 +35,8 @@ export async function findRenames(
       const copy = await readContent(chat.snapshots.pathOf(snapshotId, "written"));
       gone.push({ path, hash: written, text: copy?.text ?? "" });
     }
-  return gone.length ? threads.run(fileChangeTasks.findMoved, gone, made, chat.commandsBegan) : [];
+  if (!gone.length) return [];
+  const renames = await threads.run(fileChangeTasks.findMoved, gone, made, chat.commandsBegan);
+  // If both are the chat's, it has written the same file anew.
+  return renames.filter(({ from, to }) => !own.has(from) || !own.has(to));
 }

@@ -28,7 +28,7 @@ import { findMadeFolder, removeMadeFolders } from "./madeFolders";
 import type { Reviews } from "./openReviews";
 import { nameOf } from "./placeOf";
 import { readHash } from "./readContent";
-import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
+import { hashOf, listMade, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { chatOfReply } from "./whichReview";
 
@@ -73,6 +73,22 @@ function addToRow(row: Snapshot, rename: Rename, by: RenamedBy): Rename | undefi
   // The chat may have made the file, or changed it only after it had renamed the folder. The review then knows no old name.
   const hasOldName = by === "chat" ? baselineExisted : renamed !== undefined;
   return hasOldName ? joinRenames(renamed, rename, filePath) : undefined;
+}
+
+/**
+ * A chat can give a file the name of another that it has deleted or replaced. A review can't hold two files with the same
+ * path, but must be able to bring both back. So this returns the latter as if the chat had first renamed them too. `rows`
+ * are the files under review. If the chat has made the renamed file itself, it has only written the other anew.
+ */
+function putAside(renames: readonly Rename[], rows: readonly Snapshot[]): Rename[] {
+  const made = new Set(listMade(rows));
+  const staying = rows.filter(({ filePath }) => !renames.some(({ from }) => isInside(filePath, from)));
+  return renames.flatMap((rename) => {
+    const { to } = rename;
+    const isReplaced = ({ filePath }: Snapshot) =>
+      isInside(filePath, to) && !made.has(movedPath(filePath, backwards(rename)));
+    return staying.some(isReplaced) ? { from: to, to: freeName(to) } : [];
+  });
 }
 
 /** Puts the new paths into a review, without saving it. */
@@ -214,6 +230,15 @@ async function renameReverted(
   return { renamed, refused };
 }
 
+interface FollowOptions {
+  /** the chat that has renamed the files */
+  chatId?: string;
+  /** files that the renamed ones have replaced; only the reviews still know them */
+  replaced?: readonly Rename[];
+  /** reviews that nobody else can use meanwhile */
+  held?: ReadonlyMap<string, ReviewedChat>;
+}
+
 export function followRenames(reviews: Reviews, windows: Windows, threads: Threads): FollowedRenames {
   const renames = createRenames();
   /** A revert renames files too. This makes sure that it's followed first, and not taken for the work of others. */
@@ -235,12 +260,10 @@ export function followRenames(reviews: Reviews, windows: Windows, threads: Threa
     if (told.length) windows.broadcast("fcs:renamed", [...undone, ...told]);
   }
 
-  /** If a chat has renamed the files, `chatId` is this chat. `held` are reviews that nobody else can use meanwhile. */
   async function follow(
     renamed: readonly Rename[],
     by: RenamedBy,
-    chatId?: string,
-    held?: ReadonlyMap<string, ReviewedChat>,
+    { chatId, replaced = [], held }: FollowOptions = {},
   ): Promise<void> {
     if (!renamed.length) return;
     note(renamed, by);
@@ -255,7 +278,7 @@ export function followRenames(reviews: Reviews, windows: Windows, threads: Threa
       const list = await readFile(reviews.listOf(id), "utf8").catch(() => "");
       if (!written.some((path) => list.includes(path))) continue;
       const work = async (chat: ReviewedChat) => {
-        for (const rename of renamed)
+        for (const rename of [...replaced, ...renamed])
           await moveRows(chat, rename, by === "chat" && !own.includes(id) ? "others" : by);
         await chat.snapshots.save();
         chat.changed();
@@ -293,15 +316,24 @@ export function followRenames(reviews: Reviews, windows: Windows, threads: Threa
       const known = await Promise.all(
         moved.map(async ({ from, to }) => ({ from: await nameOf(from), to: await nameOf(to), at })),
       );
-      await follow(known, "chat", chatId);
+      const id = await reviews.which.of(chatId);
+      const rows = await reviews.reviewWithoutCommits(id, async (chat) => unrevertedRows(chat));
+      async function followChat(renamed: readonly Rename[]): Promise<Rename[]> {
+        // Some may have been followed while the command was running.
+        const isNew = ({ from, to }: Rename) => renames.presentPath(from) !== to;
+        const replaced = putAside(renamed.filter(isNew), rows);
+        await follow(renamed, "chat", { chatId, replaced });
+        return [...replaced, ...renamed];
+      }
+      const followed = await followChat(known);
       const isKnown = ({ filePath }: CommandWrite) =>
         known.some(({ from, to }) => isInside(filePath, from) || isInside(filePath, to));
       const others = writes.filter((write) => !isKnown(write));
       const found = await reviews.review(chatId, (chat) => findRenames(chat, threads, others));
-      await follow(found, "chat", chatId);
+      followed.push(...(await followChat(found)));
       note(found.map(renameOfFolder), "chat");
       early = [];
-      return [...known, ...found];
+      return followed;
     },
     byReview: (id, files, isUndo = false) =>
       inOrder("renames", async () => {
@@ -311,7 +343,7 @@ export function followRenames(reviews: Reviews, windows: Windows, threads: Threa
           const chat = both.get(id);
           if (!chat) return { renamed: [], refused: [] };
           const result = await renameReverted(chat, files, isUndo);
-          await follow(result.renamed, "review", undefined, both);
+          await follow(result.renamed, "review", { held: both });
           return result;
         });
       }),

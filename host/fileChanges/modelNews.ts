@@ -1,6 +1,6 @@
 import { access } from "node:fs/promises";
 import type { NameNews, ReviewNews } from "../../contract";
-import { backwards, movedPath, type Rename } from "./createRenames";
+import { backwards, isFreeName, movedPath, type Rename, wholeRenames } from "./createRenames";
 import type { Snapshot } from "./snapshots";
 
 /**
@@ -23,8 +23,8 @@ export interface ModelNews {
    * text.
    */
   noteReview(made: Omit<ReviewedFile, "believed">, before: string | null): void;
-  /** Notes that the review has renamed a file or folder, so that the model is told. Call it after `moveNews`. */
-  noteRename(rename: Rename): void;
+  /** Notes that the review has renamed files or folders, so that the model is told. Call it after `moveNews`. */
+  noteRenames(renames: readonly Rename[]): void;
   /** Call this after files were renamed. `moved` returns the new path for an old one. */
   moveNews(moved: (path: string) => string): void;
   /** Drops the news of a file that the model has just written, since it knows the new text. */
@@ -60,11 +60,15 @@ export function createModelNews(
 
   const news: ModelNews = {
     noteReview,
-    noteRename: ({ from, to }) => {
-      if (names.some((known) => known.to === to)) return;
-      // The folder may just have been renamed too, which the model doesn't know yet.
-      const formerPath = names.reduce((path, rename) => movedPath(path, backwards(rename)), from);
-      names = [...names, { from: formerPath, to }];
+    noteRenames: (renames) => {
+      const untold = names;
+      // Folders come before the files in them.
+      for (const { from, to } of wholeRenames(renames).reverse()) {
+        if (isFreeName(from) || isFreeName(to) || names.some((known) => known.to === to)) continue;
+        // The folder may have been renamed before, which the model doesn't know yet.
+        const formerPath = untold.reduce((path, rename) => movedPath(path, backwards(rename)), from);
+        names = [...names, { from: formerPath, to }];
+      }
     },
     moveNews: (moved) => {
       names = names.map(({ from, to }) => ({ from, to: moved(to) }));
@@ -82,6 +86,7 @@ export function createModelNews(
       const renamed = names.filter(({ from, to }) => from !== to);
       const untold = [...reviewed.values()].flatMap(
         ({ filePath, believed, present, baseline }): ReviewNews[] => {
+          if (isFreeName(filePath)) return [];
           if (present === baseline) return [{ filePath, isPutBack: false }];
           const inPart: ReviewNews = { filePath, isPutBack: false, isPartial: true };
           if (believed !== baseline) return [inPart];

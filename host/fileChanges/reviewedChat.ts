@@ -60,6 +60,10 @@ export const hashOf = (content: ReviewText | null): string | null => content?.ha
 export const unrevertedRows = ({ snapshots }: ReviewedChat): Snapshot[] =>
   snapshots.rows.filter((row) => !row.reverted);
 
+/** Lists the files that the chat has made. Once the user has accepted one, it's theirs. */
+export const listMade = (rows: readonly Snapshot[]): string[] =>
+  rows.flatMap(({ baselineExisted, completed, filePath }) => (baselineExisted || completed ? [] : filePath));
+
 /** Returns these snapshots with the hash that each file has now, or null for a missing file. */
 export const readHashes = (rows: readonly Snapshot[]): Promise<[Snapshot, string | null][]> =>
   inPortions(rows, async (row) => [row, await readHash(row.filePath)]);

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { PermissionMode, type SavedDagState } from "../../contract";
+import { runForChat } from "../../tests/support/chatCommands";
 import { needsProgram } from "../../tests/support/programs";
 import { shellIn } from "../../tests/support/repository";
 import { threadsInPlace } from "../../tests/support/threadsInPlace";
@@ -186,6 +187,23 @@ describe("in a repository", () => {
     await skip("a");
     expect(git("ls; cat page.js csv.js")).toBe("csv.js\npage.js\nworks()\nstub()\nmine()");
     expect(await inspect("plan")).toContain(`stay in ${join(project, "csv.js")}.`);
+  });
+
+  it("brings a file that a skipped task has moved back, with what the user has written in it since", async () => {
+    const { project, fileChanges, inspect, skip } = await openPlan();
+    const git = shellIn(project);
+    git("git init -q; echo .vantre > .gitignore; echo 'vat()' > vat.js; mkdir rates; save First");
+    const [old, present] = [join(project, "vat.js"), join(project, "rates/vat.js")];
+    // The task's first agent makes a stub at the new place, since its tests need one.
+    await fileChanges.writeForChat({ chatId: "a", filePath: present, content: "stub()\n" }, () =>
+      writeFile(present, "stub()\n"),
+    );
+    await runForChat(fileChanges, project, "a", "git mv -f vat.js rates/");
+    await writeFile(present, "vat()\nmine()\n");
+    await skip("a");
+    expect(await readFile(old, "utf8")).toBe("vat()\nmine()\n");
+    expect(git("git status --porcelain")).toBe(" M vat.js");
+    expect(await inspect("plan")).not.toContain("stay in");
   });
 
   it.each(["committed", "accepted", "accepted earlier"])(

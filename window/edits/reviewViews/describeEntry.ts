@@ -1,17 +1,20 @@
 import type { ReviewSnapshotEntry } from "../../../contract";
 import { pathBaseName, toSlashRelativePath } from "../../files";
 
-/** The file's name, or that of the folder that was moved with it. */
-export const nameOf = ({ filePath, moved }: ReviewSnapshotEntry): string =>
-  pathBaseName(moved?.to ?? filePath);
+/** Where the file is, or the folder that was moved with it. If the chat has also deleted the file, this is where it was. */
+const placeOf = ({ filePath, moved, currentContent }: ReviewSnapshotEntry): string =>
+  (currentContent === null ? moved?.from : moved?.to) ?? filePath;
+
+export const nameOf = (entry: ReviewSnapshotEntry): string => pathBaseName(placeOf(entry));
 
 /**
  * The file's path within the project. Of a moved or renamed file or folder, the former path comes first, and the new name
  * alone follows if the folder is the same.
  */
-export function titleOf({ filePath, moved }: ReviewSnapshotEntry, projectPath: string | null): string {
+export function titleOf(entry: ReviewSnapshotEntry, projectPath: string | null): string {
+  const { moved, currentContent } = entry;
   const pathOf = (path: string) => toSlashRelativePath(projectPath, path);
-  if (!moved) return pathOf(filePath);
+  if (!moved || currentContent === null) return pathOf(placeOf(entry));
   const [from, to] = [pathOf(moved.from), pathOf(moved.to)];
   const folderOf = (path: string) => path.slice(0, path.lastIndexOf("/") + 1);
   return `${from} → ${folderOf(from) === folderOf(to) ? pathBaseName(to) : to}`;
