@@ -46,7 +46,7 @@ export const HOST_TEXTS = {
   testPutBack:
     "{{name}} was changed while an agent's command ran, so it was put back. The changed version is kept as {{version}}.",
   planLeft:
-    "The plan has ended. Unfinished changes by its agents are still in: {{files}}. Working code may be missing there; its agents' chats show what they have changed.",
+    "The plan has ended. Unfinished changes by its agents are still in: {{files}}. Keep these files, since what you have written there may be nowhere else. Working code may be missing there; its agents' chats show what they have changed.",
   folderStays: "{{folder}} keeps its name and place, since you have worked on {{name}} there.",
   nameTaken: "{{path}} keeps its name and place, since there is another {{former}} now.",
   linkRemoved: "{{path}} was a link to {{target}}. Chats stay inside their project, so the link was removed.",

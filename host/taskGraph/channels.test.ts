@@ -87,7 +87,9 @@ it("tells the chat that a task was skipped, not completed", async () => {
     completedBy: "",
     projectPath: "/p",
   });
-  expect(await inspect("chat")).toBe("month [skipped] Month: Skipped by the user. Nothing of it was built.");
+  expect(await inspect("chat")).toBe(
+    "month [skipped] Month: Skipped by the user. The plan has built nothing of it.",
+  );
 });
 
 /** Opens a plan with the tasks "a" and "b". Each has one agent, whose chat has the task's name. */

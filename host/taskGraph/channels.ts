@@ -108,7 +108,7 @@ export function taskGraphChannels({
         const stays = doneIn ? "" : sayLeft(await takeBack(sessionId, taskId));
         const tell = graphs.teller(page, sessionId);
         if (doneIn) plan?.complete(taskId, completedBy, tell);
-        else plan?.skip(task, `Skipped by the user.${stays || " Nothing of it was built."}`, tell);
+        else plan?.skip(task, `Skipped by the user.${stays || " The plan has built nothing of it."}`, tell);
       },
       "dag:fail-task": async (page, { sessionId, taskId, reason }) => {
         const failReason = reason + sayLeft(await takeBack(sessionId, taskId));

@@ -84,5 +84,5 @@ export const leftChanged = (results: readonly RevertResult[]): string[] =>
 /** Tells the model and the user of these files. */
 export const sayLeft = (left: readonly string[]): string =>
   left.length
-    ? ` Unfinished changes by agents stay in ${left.join(", ")}. Working code may be missing there; the chats of the task's agents show what they have changed.`
+    ? ` Unfinished changes by agents stay in ${left.join(", ")}. Keep these files, since what the user has written there may be nowhere else. Working code may be missing there; the chats of the task's agents show what they have changed.`
     : "";

@@ -122,7 +122,7 @@ export const acceptFindings = (findings: readonly DagFinding[] = []): readonly D
   findings.map((finding) => ({ ...finding, isAccepted: true }));
 
 export const formatDagCompletionSummary = ({ completed, skipped, total, failed }: DagCounts): string =>
-  `DAG execution finished: ${completed}/${total} tasks completed${skipped ? `, ${skipped} skipped (not built)` : ""}${failed ? `, ${failed} failed` : ""}. Review the results and continue.`;
+  `DAG execution finished: ${completed}/${total} tasks completed${skipped ? `, ${skipped} skipped (done already or not wanted)` : ""}${failed ? `, ${failed} failed` : ""}. Review the results and continue.`;
 
 /** The explanation for the user, if the verdict leaves the decision to them. */
 export function judgementOf(verdict: RevisionVerdict | undefined) {

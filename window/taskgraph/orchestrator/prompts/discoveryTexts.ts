@@ -28,7 +28,7 @@ export function buildDiscoveryPrompt(
     skipped.length &&
       lines(
         "## Skipped",
-        `This task was to follow ${skipped.join(", ")}, which the user has skipped. That was never finished, so do without it, and tell the implementing agent so.`,
+        `This task was to follow ${skipped.join(", ")}, which the user has skipped. The plan hasn't built that. Unless it's there anyway, do without it, and tell the implementing agent so.`,
       ),
     lines(
       "## Test Artifacts",
