@@ -32,12 +32,12 @@ const PATIENCE_MS = 2000;
 const PREPARED_PER_MS = 500;
 
 /** Returns how many lines are the same at the beginning of both texts, and how many at their end. */
-export function countSame(before: string[], after: string[], isSame = (a: string, b: string) => a === b) {
+export function countSame(before: string[], after: string[]) {
   const shorter = Math.min(before.length, after.length);
   let head = 0;
-  while (head < shorter && isSame(before[head], after[head])) head++;
+  while (head < shorter && before[head] === after[head]) head++;
   let tail = 0;
-  while (tail < shorter - head && isSame(before.at(-1 - tail) ?? "", after.at(-1 - tail) ?? "")) tail++;
+  while (tail < shorter - head && before.at(-1 - tail) === after.at(-1 - tail)) tail++;
   return { head, tail };
 }
 
@@ -63,9 +63,8 @@ export function changesBetween(before: string[], after: string[], patienceMs = P
     }
     place = to;
   }
-  const apart = changes.flatMap((change) => splitReworded(change, before));
-  moveDown(apart, before);
-  return apart;
+  moveDown(changes, before);
+  return changes;
 }
 
 /** Whether most words of the line are still there. */
@@ -74,23 +73,6 @@ export function isReworded(before: string, after: string): boolean {
   const known = new Set(words);
   const kept = present.filter((word) => known.has(word)).length;
   return 2 * kept > Math.max(words.length, present.length) && startsLine(before) === startsLine(after);
-}
-
-/**
- * Somebody may have reworded some lines, and added or deleted others right above or below. Each reworded line is then a
- * change of its own.
- */
-function splitReworded({ from, to, lines }: Change, before: string[]): Change[] {
-  const { head, tail } = countSame(before.slice(from, to), lines, isReworded);
-  const end = lines.length - tail;
-  const rest = { from: from + head, to: to - tail, lines: lines.slice(head, end) };
-  const reworded = (part: string[], start: number): Change[] =>
-    part.map((line, index) => ({ from: start + index, to: start + index + 1, lines: [line] }));
-  return [
-    ...reworded(lines.slice(0, head), from),
-    ...(rest.from < rest.to || rest.lines.length > 0 ? [rest] : []),
-    ...reworded(lines.slice(end), rest.to),
-  ];
 }
 
 /**

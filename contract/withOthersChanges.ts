@@ -8,38 +8,33 @@
 
 import { type Change, changesBetween, hasWord, sentencesOf, startsLine } from "./textChanges";
 
-/** Whether the other side has made this change already, perhaps together with more. */
-function isMadeBy(own: Change, other: Change): boolean {
-  if (own.from !== other.from || own.to !== other.to) return false;
-  const worded = own.lines.filter(hasWord);
-  return worded.length > 0
-    ? worded.every((line) => other.lines.includes(line))
-    : own.lines.join("") === other.lines.join("");
-}
-
 const isBlank = (sentence?: string): boolean => sentence?.trim() === "";
 const countLines = (sentences: string[]): number => sentences.filter(startsLine).length;
 
-const ENDS_BLOCK = /^[\s)\]}>;,]*$/;
+const isSame = (a: Change, b: Change): boolean =>
+  a.from === b.from && a.to === b.to && a.lines.join("") === b.lines.join("");
 
 /**
- * Where both sides add something at the same place, what continues a line comes first. Then come whole blocks, which end with
- * a bracket or a blank line, and last what belongs to the line below, such as a comment.
+ * Where both sides add something at the same place, what continues a line comes first. Then come whole blocks, and last what
+ * belongs to the line below, such as a comment.
  */
 function rankOf({ lines }: Change): number {
-  if (countLines(lines) === 0) return 0;
-  return ENDS_BLOCK.test(lines[lines.length - 1]) ? 1 : 2;
+  if (!startsLine(lines[0])) return 0;
+  return isBlank(lines[0]) || isBlank(lines.at(-1)) ? 1 : 2;
 }
 
 const inOrder = (a: Change, b: Change): number => a.from - b.from || a.to - b.to || rankOf(a) - rankOf(b);
 
-/** Whether a change that continues a line would end up in another one, since `other` adds or deletes lines right before it. */
-const isTornOff = (change: Change, other: Change, common: string[]): boolean =>
-  change.lines.length > 0 &&
-  !startsLine(change.lines[0]) &&
-  other.to >= change.from &&
-  inOrder(other, change) <= 0 &&
-  countLines(common.slice(other.from, change.from)) !== countLines(other.lines);
+/**
+ * Whether the change goes on right behind lines of which the other side has made more or fewer. So nobody can tell behind
+ * which of these it belongs.
+ */
+const isTornOff = ({ from, to, lines }: Change, other: Change, common: string[]): boolean =>
+  lines.length > 0 &&
+  other.from < from &&
+  other.to >= from &&
+  countLines(common.slice(other.from, from)) !== countLines(other.lines) &&
+  (!startsLine(lines[0]) || (from === to && other.lines.length > 0));
 
 /** Whether nothing but blank lines, brackets and the like is between two changes. */
 function areNeighbours(own: Change, other: Change, common: string[]): boolean {
@@ -50,7 +45,7 @@ function areNeighbours(own: Change, other: Change, common: string[]): boolean {
 
 /**
  * Whether not both changes can be made: they change the same lines, add the same line nearby, which would then appear twice,
- * or tear a sentence from its line.
+ * or tear something from its line.
  */
 function areAtOdds(own: Change, other: Change, common: string[], keepsAdded: boolean): boolean {
   if (isTornOff(own, other, common) || isTornOff(other, own, common)) return true;
@@ -63,48 +58,26 @@ function areAtOdds(own: Change, other: Change, common: string[], keepsAdded: boo
   return areNeighbours(own, other, common) && own.lines.some(isInBoth);
 }
 
-/**
- * Whether both sides have changed a line alike and then written on beside it. They may have changed it just for that, as with
- * the comma that another entry of a list needs. So what one side has written there doesn't go with what the other has.
- */
-const goOnFromSame = (own: Change, other: Change, same: Change[]): boolean =>
-  own.from === other.from &&
-  [own, other].every(({ lines }) => !lines.every(isBlank)) &&
-  same.some(({ from, to }) => from < to && (to === own.from || from === own.to));
+/** Whether the change makes one block out of several, or the reverse. */
+const mixesBlocks = ({ from, to, lines }: Change, common: string[]): boolean =>
+  from < to && lines.length > 0 && [...common.slice(from, to), ...lines].some(isBlank);
 
-const LIST_LINE = /^\r?\n(?:\s|[-*+] |\d+[.)] )/;
-
-/** Returns the whole line's first sentence. */
-function lineStart(sentences: string[], place: number): string {
-  while (place > 0 && !startsLine(sentences[place])) place--;
-  return sentences[place] ?? "";
+/** Counts the unchanged lines between two changes. A blank line between two blocks counts twice. */
+function distance(first: Change, second: Change, common: string[]): number {
+  const areBlocks =
+    isBlank(common[second.from - 1]) && ![first, second].some((change) => mixesBlocks(change, common));
+  return second.from - first.to + Number(areBlocks);
 }
 
-/** Whether the change makes one paragraph out of several, or the reverse. */
-function mixesParagraphs({ from, to, lines }: Change, common: string[]): boolean {
-  const replaced = common.slice(from, to);
-  return lines.length > 0 && replaced.length > 0 && [...lines, ...replaced].some(isBlank);
-}
-
-/** Whether the second change begins another paragraph, and not just another item of the same list. */
-function areParagraphs(first: Change, second: Change, common: string[]): boolean {
-  const { from } = second;
-  if (!isBlank(common[from - 1]) || [first, second].some((change) => mixesParagraphs(change, common)))
-    return false;
-  return ![from - 2, from].every((place) => LIST_LINE.test(lineStart(common, place)));
-}
-
-/** Joins changes with no more than `most` unchanged lines between them, in prose only those within a paragraph or list. */
-function joinNear(changes: Change[], common: string[], most: number, isProse: boolean): Change[] {
+/** Joins changes that are no further apart than this. */
+function joinNear(changes: Change[], common: string[], nearLines: number): Change[] {
   const joined: Change[] = [];
-  for (const [index, change] of changes.entries()) {
-    const { from, to, lines } = change;
+  for (const change of changes) {
     const last = joined.at(-1);
-    const isApart = isProse && index > 0 && areParagraphs(changes[index - 1], change, common);
-    if (last && from - last.to <= most && !isApart) {
-      last.lines = [...last.lines, ...common.slice(last.to, from), ...lines];
-      last.to = to;
-    } else joined.push({ from, to, lines });
+    if (last && distance(last, change, common) <= nearLines) {
+      last.lines = [...last.lines, ...common.slice(last.to, change.from), ...change.lines];
+      last.to = change.to;
+    } else joined.push({ ...change });
   }
   return joined;
 }
@@ -153,15 +126,8 @@ export interface MergeOptions {
   patienceMs?: number;
   /** Lines stay that one side has added among those that the other has deleted. */
   keepsAdded?: boolean;
-  /**
-   * If the others win, own changes with so few unchanged lines between them are made together, or not at all. With -1, each
-   * is made by itself.
-   */
+  /** If the others win, own changes with so few unchanged lines between them are made together, or not at all. */
   nearLines?: number;
-  /** Each paragraph is changed on its own, however near the next one is. */
-  isProse?: boolean;
-  /** Lines that one side has changed right beside each other belong together, so nothing can come between them. */
-  isCode?: boolean;
 }
 
 /**
@@ -174,7 +140,7 @@ export function withOthersChanges(
   written: string,
   current: string,
   othersWin = false,
-  { patienceMs, isCode = false, keepsAdded = !isCode, nearLines = 0, isProse = false }: MergeOptions = {},
+  { patienceMs, keepsAdded = false, nearLines = 0 }: MergeOptions = {},
 ): string | null {
   const lineBreak = [written, wanted, current].some((text) => text.includes("\r\n")) ? "\r\n" : "\n";
   // Each text gets a line break at its end. Otherwise a paragraph there would have no blank line behind it, as others do.
@@ -182,18 +148,11 @@ export function withOthersChanges(
     sentencesOf(!text || text.endsWith("\n") ? text : text + lineBreak, lineBreak),
   );
   const [common, ...sides] = texts;
-  const [own, others] = sides.map((lines) => {
-    const changes = changesBetween(common, lines, patienceMs);
-    return isCode ? joinNear(changes, common, 0, false) : changes;
-  });
-  const wishes = othersWin ? joinNear(own, common, nearLines, isProse) : own;
-  const isMade = (change: Change) => others.some((other) => isMadeBy(change, other));
-  const [same, missing] = [wishes.filter(isMade), wishes.filter((change) => !isMade(change))];
+  const [own, others] = sides.map((lines) => changesBetween(common, lines, patienceMs));
+  const wishes = othersWin ? joinNear(own, common, nearLines) : own;
+  const missing = wishes.filter((change) => !others.some((other) => isSame(change, other)));
   const possible = missing.filter(
-    (change) =>
-      !others.some(
-        (other) => areAtOdds(change, other, common, keepsAdded) || goOnFromSame(change, other, same),
-      ),
+    (change) => !others.some((other) => areAtOdds(change, other, common, keepsAdded)),
   );
   if (possible.length < missing.length && !othersWin) return null;
   const merged = make([...possible, ...others], common);

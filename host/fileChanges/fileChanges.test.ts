@@ -457,17 +457,6 @@ it("takes for the user's what they save over the chat's change, also right besid
   expect(await list()).toMatchObject([{ baselineContent: "1\n2\nmine\n3\nvier\n", currentContent: mine }]);
 });
 
-it("takes for the user's what they write between a line that the chat has reworded and those it has added below", async () => {
-  const [before, mine] = ["Run the tests with pytest.\n", "\nKeep changes small.\n"];
-  const [reworded, added] = ["Run the tests with `pytest` first.\n", "\nReleases are tagged.\n"];
-  await writeFile(at("a.md"), before);
-  await chatWrites("a.md", reworded + added);
-  await writeFile(at("a.md"), reworded + mine + added);
-  expect(await list()).toMatchObject([{ baselineContent: before + mine, added: 3, removed: 1 }]);
-  await fcs["fcs:revertAll"](CALLER, { chatId });
-  expect(await readFile(at("a.md"), "utf8")).toBe(before + mine);
-});
-
 it("tells the user's lines apart from those of the chat that they have changed as well, also after a stash", async () => {
   const [before, users] = ["1\n2\n3\n4\n5\n", "one\n2\nthree, and mine\n4\nmine\n"];
   await writeFile(at("a.txt"), before);
@@ -549,13 +538,6 @@ describe("where the user has written in one of two neighbouring paragraphs that 
       left: all("Once, many towns had cheap night trains, at least in theory.", costs),
     },
     {
-      name: "reverts the one below a new one",
-      before: all(trains, prices),
-      after: all(trains, "Some still do.", prices.replace("pay for that", "pay that much")),
-      mine: ["do.", "do, such as Graz."],
-      left: all(trains, "Some still do, such as Graz.", prices),
-    },
-    {
       name: "reverts neither if there were three before, since the chat may have moved a thought from one to the other",
       before: all(trains, costs, prices),
       after: all(
@@ -563,12 +545,6 @@ describe("where the user has written in one of two neighbouring paragraphs that 
         "Only few can afford a ticket.",
       ),
       mine: ["ticket", "bed"],
-    },
-    {
-      name: "reverts no items of a list",
-      before: all("- screws", "- paint", "- glass"),
-      after: all("- glass, 2", "- paint, 1", "- screws, 3"),
-      mine: ["glass, 2", "glass, 4"],
     },
   ])("$name", async ({ before, after, mine: [from, to], left }) => {
     await writeFile(at("a.md"), before);
@@ -1157,7 +1133,7 @@ it.each([
     before: "We meet.\nBring cake.\n\nYours\n",
     after: "We'd love to meet.\nBring cake.\n\nYours\n",
     corrected: "We meet near the gate.\nBring cake, please.\n\nYours, Ann\n",
-    putBack: "We'd love to meet.\nBring cake, please.\n\nYours, Ann\n",
+    putBack: "We'd love to meet.\nBring cake.\n\nYours, Ann\n",
   },
   { name: "letter.docx", before: "\0one", after: "\0two", corrected: "\0mine", putBack: "\0two" },
 ])(

@@ -170,16 +170,15 @@ export async function addToBaseline(
   if (!own || !current) return null;
   const { written, baseline } = own;
   const isText = isProse(row.filePath);
-  const options = { isCode: !isText };
-  if (baselineWins)
-    return chat.withOthersChanges(current.text, written, baseline, true, { ...options, nearLines: -1 });
+  const options = { keepsAdded: isText };
+  if (baselineWins) return chat.withOthersChanges(current.text, written, baseline, true, options);
   const merged = await chat.withOthersChanges(baseline, written, current.text, false, options);
   if (merged !== null || !isText) return merged;
   // Both may have changed different words of a sentence.
   const [wanted, common, present] = [baseline, written, current.text].map((text) =>
     text.replaceAll(" ", ` ${WORD_END}`),
   );
-  const words = await chat.withOthersChanges(wanted, common, present, false, { keepsAdded: false });
+  const words = await chat.withOthersChanges(wanted, common, present);
   return words?.replaceAll(WORD_END, "") ?? null;
 }
 

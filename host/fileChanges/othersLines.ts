@@ -79,8 +79,6 @@ export const losesOthersLines = (...revert: Parameters<typeof findLostLines>): b
 
 /** In prose, a paragraph or list item makes sense without the others. Code needs all that belongs to a change. */
 export const isProse = (filePath: string): boolean => /\.(md|markdown|txt|rst)$/i.test(filePath);
-/** With so few unchanged lines between them, changes belong together, as in a list that was put in another order. */
-const NEAR_LINES = 1;
 
 /** No text contains these characters. */
 const MARK = "\0\uE000";
@@ -101,10 +99,7 @@ export async function revertAroundOthers(
   const mark = (piece: string) => (lost.has(piece.trim()) ? piece.replace(/\S/, `${MARK}$&`) : piece);
   // With the mark, the lines count as changed since, so the merge leaves them.
   const marked = sentencesOf(current.text).map(mark).join("").slice(1);
-  const merged = await withOthersChanges(reverted.text, current.text, marked, true, {
-    nearLines: NEAR_LINES,
-    isProse: true,
-  });
+  const merged = await withOthersChanges(reverted.text, current.text, marked, true, { nearLines: 1 });
   const text = merged?.replaceAll(MARK, "") ?? null;
   return text === current.text ? null : text;
 }

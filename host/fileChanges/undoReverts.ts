@@ -91,8 +91,7 @@ async function takeInChanges(chat: ReviewedChat, row: Snapshot): Promise<void> {
   let merged = areTexts ? await withOthersChanges(wanted.text, left.text, current.text) : null;
   if (merged === null) {
     if (!(await keepUsersVersion(chat, filePath))) throw changedMeanwhile(row);
-    if (areTexts)
-      merged = await withOthersChanges(current.text, left.text, wanted.text, true, { nearLines: -1 });
+    if (areTexts) merged = await withOthersChanges(current.text, left.text, wanted.text, true);
   }
   if (merged !== null)
     await snapshots.replace(row.snapshotId, "reverted", await inEncodingOf(filePath, merged));

@@ -63,6 +63,13 @@ it.each([
     "f {\n  a\n  b\n}\n\ng {\n  c\n}\n\nmine {\n  d\n}\n",
   ],
   [
+    "below a function of which others have changed the end",
+    "f {\n  a\n}\n",
+    "f {\n  a\n  b\n}\n",
+    "import d\nf {\n  a\n}\n\nmine {\n  c\n}\n",
+    "import d\nf {\n  a\n  b\n}\n\nmine {\n  c\n}\n",
+  ],
+  [
     "a comment above a function",
     "f {\n}\n\ng {\n}\n",
     "f {\n}\n\nnew {\n}\n\ng {\n}\n",
@@ -77,15 +84,6 @@ it.each([
     "a = 1;\n\n\n\nb=[1,2].map(String)\nc\n",
   ],
   ["only an empty line so far", "a\n", "a\n\nb\n", "a\n\n", "a\n\n\nb\n"],
-  ["no entry after the comma so far", "[\n a\n]", "[\n a,\n b\n]", "[\n a,\n \n]", "[\n a,\n \n b\n]"],
-  ["what others have then saved with more", "a\n", "a\nmine\nb\n", "a\nmine\n", "a\nmine\nb\n"],
-  [
-    "what others have then saved above a line that they reword",
-    "a\n\nI see a tree\n",
-    "a\n\nmine\n\nI see one tree\n",
-    "a\n\nmine\n\nI see a tree\n",
-    "a\n\nmine\n\nI see one tree\n",
-  ],
 ])("leaves the user's words where they were written: %s", (_, from, to, own, merged) => {
   const model = { getValue: () => own } as never;
   expect(mergedText(model, { from, to })).toBe(merged);
@@ -109,6 +107,11 @@ it("asks if one side has deleted the lines among which the other has written", (
   const change = { from: "# 1. a\nb\n# 2. c\n", to: "# 1. c\n" };
   expect(mergedText(model, change)).toBeNull();
   expect(mergedText(model, change, "user")).toBe(own);
+});
+
+it("asks if others have added a line below one that the user has changed, with a function behind it", () => {
+  const model = { getValue: () => "f {\n  A\n}\n\nmine {\n  c\n}\n" } as never;
+  expect(mergedText(model, { from: "f {\n  a\n}\n", to: "f {\n  a\n  b\n}\n" })).toBeNull();
 });
 
 it.each([

@@ -106,15 +106,8 @@ export function merge(text: string, change: TextChange, winner?: Winner): string
   if (text.length > MOST_MERGED_CHARACTERS) return winner ? { user: text, others: to }[winner] : null;
   const merged =
     winner === "user"
-      ? withOthersChanges(to, from, text, true, {
-          patienceMs: PATIENCE_MS,
-          nearLines: NEAR_LINES,
-          keepsAdded: false,
-        })
-      : withOthersChanges(text, from, to, winner === "others", {
-          patienceMs: PATIENCE_MS,
-          keepsAdded: winner === "others",
-        });
+      ? withOthersChanges(to, from, text, true, { patienceMs: PATIENCE_MS, nearLines: NEAR_LINES })
+      : withOthersChanges(text, from, to, winner === "others", { patienceMs: PATIENCE_MS });
   if (merged !== null) return merged;
   // Rather than lose lines, the chosen text counts as a whole.
   if (winner) return { user: text, others: to }[winner];
