@@ -280,6 +280,41 @@ it("loses no chapter that another program renumbers, whether its tab was looked 
   await page.getByText("Your version from before is kept").waitFor();
 });
 
+it("takes unsaved words along when an agent moves their file over a stub of its own, and back", async () => {
+  await writeFile(at("a.txt"), "one\n");
+  const tabs = page.getByRole("tab");
+  const ask = async (end: string, round: Parameters<typeof provider.nextRound>[0]) => {
+    await tabs.first().click();
+    provider.nextRound(round);
+    provider.nextRound(end);
+    await send("Go on");
+    await page.getByTestId("permission-allow-once").click();
+    await page.getByText(end).waitFor();
+  };
+  await openFile("a.txt");
+  await page.locator(".monaco-editor .view-line").first().click();
+  await page.keyboard.press("Control+End");
+  await page.keyboard.type("mine");
+  const stub = { file_path: "lib/a.txt", content: "stub\n", what: "Add a stub", why: "Tests need it" };
+  await ask("Made.", { call: "Write", input: stub });
+  await openFile("lib/a.txt");
+  await expect.poll(() => tabs.count()).toBe(3);
+  await ask("Moved.", { call: "Bash", input: { command: "mv -f a.txt lib", description: "Move" } });
+  // The stub's tab has made way.
+  await expect.poll(() => tabs.count()).toBe(2);
+  await tabs.last().click();
+  await page.locator(".monaco-editor .view-line").first().click();
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => readFile(at("lib/a.txt"), "utf8")).toBe("one\nmine");
+  await tabs.first().click();
+  const row = page.getByTestId("review-changes");
+  await row.hover();
+  await row.getByRole("button", { name: "Revert All" }).click();
+  await row.getByRole("button", { name: "Revert 2 files" }).click();
+  await expect.poll(() => readFile(at("a.txt"), "utf8").catch(() => "")).toBe("one\nmine");
+  expect(await readFile(at("lib/a.txt"), "utf8")).toBe("stub\n");
+});
+
 it("keeps what the user writes in each chapter while an agent renumbers them, and when that is taken back", async () => {
   const lines = "# Lines\n\nSources: none.\n";
   const talks = "# Interviews\n\nSources: none.\n";

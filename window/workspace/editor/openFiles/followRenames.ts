@@ -25,11 +25,16 @@ export function followRenames(renames: readonly FileRename[]): void {
       type === "file" && !moving.has(id) ? [[filePath, id] as const] : [],
     ),
   );
-  // The tab of a file that was replaced makes way. If it has unsaved text, it stays, and the other keeps its own text.
+  // The tab of a file that was replaced makes way. If it has unsaved text, the other does, unless it has that too.
+  const isUnsaved = (path: string) => store.unsavedFiles.has(withSlashes(path));
+  const isHeldUp = ({ to }: { to: string }) => staying.has(to) && isUnsaved(to);
   const moved = tabs
-    .filter(({ to }) => !staying.has(to) || !store.unsavedFiles.has(withSlashes(to)))
+    .filter((tab) => !isHeldUp(tab))
     .map((tab) => ({ ...tab, place: placeIn(project, tab.from), mode: getFileViewMode(tab.from) }));
-  const replaced = moved.flatMap(({ to }) => staying.get(to) ?? []);
+  const replaced = tabs.flatMap((tab) => {
+    if (isHeldUp(tab)) return isUnsaved(tab.from) ? [] : tab.id;
+    return staying.get(tab.to) ?? [];
+  });
   // An editor that still showed a replaced file would go on with its text under the same path.
   flushSync(() => replaced.forEach(store.removeTab));
   for (const { to, place, mode } of moved) {
