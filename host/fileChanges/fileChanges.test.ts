@@ -522,6 +522,32 @@ it("leaves what the user has written in a sentence, and behind it, when the chat
   expect(await readFile(at("a.md"), "utf8")).toBe(text("confesion", "", ", honestly,", " That is all."));
 });
 
+describe("taking back a chat's corrections leaves what the user has since done in the same paragraph", () => {
+  const thanks = (the = "teh") => `My thanks go to ${the} city of Kiel for the room.`;
+  const geese = (bitten = "biten") =>
+    `The geese of Saltmarsh exist. One of them has ${bitten} me in the leg.`;
+  const text = (first: string, second: string) => `# Thanks\n\n${first}\n\n${second}\n\nJune 2026\n`;
+  const before = text(thanks(), geese());
+  const after = text(thanks("the"), geese("bitten"));
+
+  it.each<[string, (text: string) => string]>([
+    [
+      "deleted a sentence beside the corrected one",
+      (all) => all.replace("The geese of Saltmarsh exist. ", ""),
+    ],
+    ["deleted the corrected sentence", (all) => all.replace(/ One of them.*/, "")],
+    ["deleted the corrected paragraph", (all) => all.replace(/My thanks.*\n\n/, "")],
+    ["changed another word", (all) => all.replace("city", "town")],
+  ])("%s", async (_, change) => {
+    await writeFile(at("a.md"), before);
+    await chatWrites("a.md", after);
+    await writeFile(at("a.md"), change(after));
+    await list();
+    await fcs["fcs:revertAll"](CALLER, { chatId });
+    expect(await readFile(at("a.md"), "utf8")).toBe(change(before));
+  });
+});
+
 describe("where the user has written in one of two neighbouring paragraphs that the chat has rewritten", () => {
   const trains =
     "Night trains were common once. Most large towns had one. They were slow but cheap, and often full.";

@@ -153,9 +153,6 @@ export async function moveToBaseline(
   await snapshots.save();
 }
 
-/** Makes a line of each word, to merge single words. No text contains this. */
-const WORD_END = "\uE000\n";
-
 /**
  * Returns the baseline with what somebody else has changed in the file. Where they have changed lines that the chat
  * wrote, the baseline stays as it is if `baselineWins` is true; otherwise the result is null.
@@ -169,17 +166,10 @@ export async function addToBaseline(
   const own = await keepOwn(chat, row, current);
   if (!own || !current) return null;
   const { written, baseline } = own;
-  const isText = isProse(row.filePath);
-  const options = { keepsAdded: isText };
-  if (baselineWins) return chat.withOthersChanges(current.text, written, baseline, true, options);
-  const merged = await chat.withOthersChanges(baseline, written, current.text, false, options);
-  if (merged !== null || !isText) return merged;
-  // Both may have changed different words of a sentence.
-  const [wanted, common, present] = [baseline, written, current.text].map((text) =>
-    text.replaceAll(" ", ` ${WORD_END}`),
-  );
-  const words = await chat.withOthersChanges(wanted, common, present);
-  return words?.replaceAll(WORD_END, "") ?? null;
+  if (isProse(row.filePath)) return chat.mergeProse(baseline, written, current.text, baselineWins);
+  return baselineWins
+    ? chat.withOthersChanges(current.text, written, baseline, true)
+    : chat.withOthersChanges(baseline, written, current.text);
 }
 
 /** Whether this text has all the changes that the chat has made to the file, perhaps beside somebody else's. */

@@ -109,6 +109,7 @@ export function openReviews({
       justDecided: new Set(),
       acceptedText: (...texts) => threads.run(fileChangeTasks.acceptedText, ...texts),
       countChangedLines,
+      mergeProse: (...texts) => threads.run(fileChangeTasks.mergeProse, ...texts),
       withFormatOf: (...texts) => threads.run(fileChangeTasks.withFormatOf, ...texts),
       withOthersChanges: (...texts) => threads.run(fileChangeTasks.withOthersChanges, ...texts),
       runningCommands: 0,

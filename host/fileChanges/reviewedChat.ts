@@ -38,6 +38,12 @@ export interface ReviewedChat {
     withUndecided?: boolean,
   ): Promise<string>;
   countChangedLines(before: ReviewText | null, after: ReviewText | null): Promise<ChangedLines>;
+  mergeProse(
+    baseline: string,
+    written: string,
+    current: string,
+    baselineWins: boolean,
+  ): Promise<string | null>;
   withFormatOf(current: string, written: string, baseline: string): Promise<string>;
   withOthersChanges(
     baseline: string,

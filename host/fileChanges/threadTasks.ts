@@ -13,6 +13,10 @@ export const fileChangeTasks = tasks({
     load: async () => (await import("./findMoved")).findMoved,
     limitMs: 10_000,
   },
+  mergeProse: {
+    load: async () => (await import("./mergeProse")).mergeProse,
+    limitMs: 10_000,
+  },
   withFormatOf: {
     load: async () => (await import("./withFormatOf")).withFormatOf,
     limitMs: 10_000,
