@@ -148,9 +148,9 @@ export interface FileRequests {
   ): boolean;
   /**
    * Returns the full path of the first file or folder that exists. The given paths may be relative to the window's
-   * project, or begin with "~".
+   * project, or begin with "~". A file that was moved is found too; `chatId` is the chat that names the paths.
    */
-  "find-file"(paths: string[]): string | null;
+  "find-file"(paths: string[], chatId?: string): string | null;
   /** milliseconds; null when there is no such file */
   "get-file-last-modified"(path: string): number | null;
   "get-file-size"(path: string): number | null;

@@ -1,4 +1,5 @@
 import { mkdir } from "node:fs/promises";
+import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { inPlaceOf } from "./chats/movedProjects";
@@ -57,11 +58,13 @@ export async function openGround(dataDir: string) {
   const log = openLog(join(dataDir, "logs", "vantre.log"), vault.secrets);
   const threads = createThreads();
   const turns = new OpenTurns(windows);
+  const studioRoot = process.env.VANTRE_STUDIO_ROOT || join(homedir(), "Vantre Studio");
   const fileChanges = createFileChanges({
     dataDir,
     windows,
     threads,
     reportDamage: tellUser,
+    searched: { projects: known.all, studioRoot },
   });
   turns.onTurn({
     admitted: ({ chatId, userPrompt }) => {
@@ -96,6 +99,7 @@ export async function openGround(dataDir: string) {
     projects,
     log,
     threads,
+    studioRoot,
     fileChanges,
     chats,
     media: createMedia(chats, threads),

@@ -1,4 +1,3 @@
-import { homedir } from "node:os";
 import { join } from "node:path";
 import { openAgent } from "./agent/openAgent";
 import { onFirstUse } from "./agent/tools/toolTable";
@@ -76,9 +75,8 @@ export async function openServices(ground: Ground, { content, addresses, showWin
   ending.breaksOff("backgroundTasks", () => agent.tasks.countInBackground());
   ending.before(agent.close);
   ending.before(hooks.close);
-  const studioRoot = process.env.VANTRE_STUDIO_ROOT || join(homedir(), "Vantre Studio");
   const [studio, appStore] = await Promise.all([
-    openStudioProjects(dataDir, studioRoot, known, tellUser),
+    openStudioProjects(dataDir, ground.studioRoot, known, tellUser),
     openAppStore(dataDir, tellUser),
   ]);
   chats.onChange(({ project, historyRevision }) => historyRevision !== undefined && studio.touch(project));

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { readFile, rename, stat, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { mkdir, readFile, rename, stat, writeFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { runAgent } from "./support/agentRun";
 import type { ScriptedProvider } from "./support/provider";
@@ -82,6 +82,33 @@ it("takes back what an agent has changed in an open file that another program ha
   await rename(from, to);
   const entries = () => client.request("fcs:list", chat).then((list) => list.entries);
   await vi.waitFor(async () => expect(await entries()).toMatchObject([{ filePath: to }]));
+  await client.request("fcs:revertAll", chat);
+  expect(await readFile(to, "utf8")).toBe("one\n");
+});
+
+it("opens a file that was moved since an agent changed it, and takes the changes back", async () => {
+  const chat = { chatId: randomUUID(), projectDir: project.path };
+  const [from, to] = ["letter.txt", "8B/Mill unit/letter.txt"].map((path) => join(project.path, path));
+  await client.request("set-project-dir", project.path);
+  await writeFile(from, "one\n");
+  const why = { what: "Change it", why: "Asked" };
+  provider.next({ call: "Read", input: { file_path: from } });
+  provider.next({ call: "Edit", input: { file_path: from, old_string: "one", new_string: "1", ...why } });
+  provider.next("Done.");
+  await (await runAgent(client, "Shorten", chat)).end();
+  await mkdir(dirname(to), { recursive: true });
+  await rename(from, to);
+  const open = async () => {
+    expect(await client.request("file:open-in-editor", from, chat.chatId)).toEqual({ success: true });
+    expect(client.events("file:open-in-editor").at(-1)).toMatchObject({ filePath: to });
+    expect(await client.request("find-file", [from], chat.chatId)).toBe(to);
+  };
+  await open();
+  expect((await client.request("fcs:list", chat)).entries).toMatchObject([{ filePath: to }]);
+  await testbed.restart();
+  client = testbed.client;
+  await client.request("set-project-dir", project.path);
+  await open();
   await client.request("fcs:revertAll", chat);
   expect(await readFile(to, "utf8")).toBe("one\n");
 });

@@ -62,6 +62,7 @@ function start(reportDamage: (text: string) => void = console.error): void {
     windows,
     threads: threadsInPlace,
     reportDamage,
+    searched: { projects: () => [{ folder }], studioRoot: at("studio") },
   });
   const chats = {
     folder: () => ({ path: join(folder, "chat") }) as ChatFolder,
@@ -1218,8 +1219,8 @@ it.each([
     );
     if (isAtRest) start();
     await rename(at(from), at(to));
-    // A window that watches the files may ask before the review knows the new path.
-    if (!isAtRest) expect(await list()).toEqual([]);
+    // A window that watches the files may ask before the review is told the new path.
+    if (!isAtRest) expect(await list()).toMatchObject([{ filePath: at(newPath) }]);
     await changes.followRename(at(from), at(to));
     expect(await list()).toMatchObject([{ filePath: at(newPath), currentContent: "2\n" }]);
 
@@ -1263,9 +1264,9 @@ it("gives files and folders that a command has renamed their old names, whether 
   });
   const moves = [move("a.txt", "new-a.txt"), move("b.txt", "new-b.txt"), move("lib", "new")];
   expect(await list()).toMatchObject(moves);
-  await rename(at("new-a.txt"), at("elsewhere"));
+  await rename(at("new-a.txt"), `${folder}-elsewhere`);
   expect(await list()).toMatchObject(moves.slice(1));
-  await rename(at("elsewhere"), at("new-a.txt"));
+  await rename(`${folder}-elsewhere`, at("new-a.txt"));
   expect(await list()).toMatchObject(moves);
   expect(await fcs["fcs:stats"](CALLER, { chatId: lastReplyOf(chatId) })).toMatchObject({
     pendingVisible: 3,
@@ -1341,6 +1342,32 @@ it.each([["letter.docx", "~$letter.docx"], ["rates.csv", ".~lock.rates.csv#"], [
     expect(told).toEqual(sign.map(() => hostText("openInOtherProgram", { name })));
   },
 );
+
+it.each([
+  ["at once", () => {}],
+  ["while Vantre wasn't running", start],
+])("goes on with the review of files that another program has moved %s", async (_, restart) => {
+  await writeFile(at("old.txt"), "1\n2\n");
+  await chatWrites("old.txt", "1\ntwo\n");
+  for (const name of ["made.txt", "accepted.txt"]) await chatWrites(name, `${name}\n`);
+  await fcs["fcs:setCompleted"](CALLER, { chatId, filePath: at("accepted.txt"), completed: true });
+  // An office program saves by putting a new file in the old one's place.
+  await writeFile(at("made.new"), "made.txt\nmine\n");
+  await rename(at("made.new"), at("made.txt"));
+  const before = await list();
+  const names = before.map(({ filePath }) => basename(filePath));
+  expect(names).toEqual(["old.txt", "made.txt", "accepted.txt"]);
+  await mkdir(at("unit/8B"), { recursive: true });
+  for (const name of names) await rename(at(name), at(`unit/8B/${name}`));
+  restart();
+  const moved = before.map((entry, index) => ({ ...entry, filePath: at(`unit/8B/${names[index]}`) }));
+  expect(await list()).toEqual(moved);
+  await vi.waitFor(() =>
+    expect(names.map((name) => changes.presentPath(at(name)))).toEqual(moved.map(({ filePath }) => filePath)),
+  );
+  await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at("unit/8B/old.txt") });
+  expect(await readFile(at("unit/8B/old.txt"), "utf8")).toBe("1\n2\n");
+});
 
 it("tells when a moved file can't get its old name back, since the chat has made another file with it", async () => {
   const told: string[] = [];

@@ -36,6 +36,7 @@ import {
 import { type Rename, wholeRenames } from "./createRenames";
 import { decideInBoth } from "./decideInBoth";
 import { beginAnew } from "./earlierReverts";
+import { createFindAgain, type FindAgain, type SearchedFolders } from "./findAgain";
 import { followRenames } from "./followRenames";
 import { noteStaged } from "./noteStaged";
 import {
@@ -73,8 +74,11 @@ export interface FileChanges {
   followRename(from: string, to: string): Promise<void>;
   /** Like `followRename`, for a file that another program seems to have renamed. */
   followOthersRename(from: string, to: string): Promise<void>;
+  findAgain: FindAgain;
   /** Returns where a file is now that was at `path` before it or its folder was renamed. */
   presentPath(path: string): string;
+  /** Like `presentPath`, for a file that a chat names. If the chat has changed the file, this also knows it after a restart. */
+  placeOfNamed(path: string, chatId?: string): Promise<string>;
   /** Returns all paths that a commit of the file must take, if it or its folder was renamed. */
   pathsOf(path: string): string[];
   /** Whether the file is as the user left it when they last accepted or reverted changes of the chat. */
@@ -172,16 +176,29 @@ interface Options {
   windows: Windows;
   threads: Threads;
   reportDamage: TellUser;
+  /** where files are sought that somebody has moved; by default nowhere */
+  searched?: SearchedFolders;
 }
 
 const REST_MS = 7 * 24 * 60 * 60 * 1000;
 
-export function createFileChanges({ windows, threads, ...options }: Options): FileChanges {
+export function createFileChanges({ windows, threads, searched, ...options }: Options): FileChanges {
   /** Lets only one chat, or the user, write a file at a time. Otherwise nobody could tell who has changed what. */
   const inFileOrder = createQueues();
   const followers: WriteFollower[] = [];
   const noteReverted = (file: ChatFile) => followers.forEach((follower) => void follower.reverted?.(file));
-  const reviews = openReviews({ windows, threads, ...options, followWrite, noteReverted });
+  const findAgain = createFindAgain(threads, searched);
+  const reviews = openReviews({
+    windows,
+    threads,
+    ...options,
+    followWrite,
+    noteReverted,
+    findAgain,
+    followMoves: (renamed) => {
+      for (const { from, to } of renamed) renames.byOthers(from, to).catch(() => {});
+    },
+  });
   const { which, opened, review, reviewEach } = reviews;
   const renames = followRenames(reviews, windows, threads);
 
@@ -305,9 +322,19 @@ export function createFileChanges({ windows, threads, ...options }: Options): Fi
         for (const { filePath } of placed) follower.written?.({ chatId, filePath });
     },
     presentPath: renames.presentPath,
+    placeOfNamed: async (path, chatId) => {
+      const place = await placeOf(path);
+      const isOfPlace = ({ formerPaths }: Snapshot) => formerPaths?.includes(place);
+      const known =
+        chatId && reviews.isStored(await which.of(chatId))
+          ? await review(chatId, async ({ snapshots }) => snapshots.rows.findLast(isOfPlace))
+          : undefined;
+      return known?.filePath ?? renames.presentPath(path);
+    },
     pathsOf: renames.pathsOf,
     followRename: renames.byUser,
     followOthersRename: renames.byOthers,
+    findAgain,
     isAsReviewed: async (chatId, filePath) => {
       const path = await placeOf(filePath);
       const hash = hashOf(await readContent(path));

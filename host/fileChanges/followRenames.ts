@@ -81,7 +81,7 @@ function putAside(renames: readonly Rename[], rows: readonly Snapshot[]): Rename
 }
 
 /** Puts the new paths into a review, without saving it. */
-async function moveRows(chat: ReviewedChat, rename: Rename, by: RenamedBy): Promise<void> {
+export async function moveRows(chat: ReviewedChat, rename: Rename, by: RenamedBy): Promise<void> {
   const { snapshots } = chat;
   const renameOf = (path: string) => (by === "review" ? exchangeOf(path, rename) : rename);
   const moved = (path: string) => movedPath(path, renameOf(path));
@@ -101,8 +101,9 @@ async function moveRows(chat: ReviewedChat, rename: Rename, by: RenamedBy): Prom
   for (const row of rows) {
     if (by === "chat") row.changedAt = Date.now();
     row.renamed = addToRow(row, renameOf(row.filePath), by);
+    row.madeFolder &&= movedPath(row.madeFolder, renameOfFolder(renameOf(row.filePath)));
+    row.formerPaths = [...(row.formerPaths ?? []), row.filePath];
     row.filePath = moved(row.filePath);
-    row.madeFolder &&= moved(row.madeFolder);
     if (by === "chat")
       row.madeFolder ??= await findMadeFolder(rows, row.filePath, chat.commandsBegan || undefined);
   }

@@ -8,6 +8,7 @@
 import { readFile, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
+import { readIdentity } from "../disk/identityOf";
 import { inEncodingOf } from "../disk/writeFile";
 import { forgetReviewed, readBaseline, settleDecisions } from "./accepted";
 import { isProse, losesOthersLines, noteOthersLines, readOwn } from "./othersLines";
@@ -26,6 +27,7 @@ export async function noteOwnWrite({ snapshots }: ReviewedChat, row: Snapshot): 
     row.holdsOthersWords ||= losesOthersLines(row, last, content?.text ?? null);
   }
   row.lastSeen = hashOf(content);
+  row.identity = await readIdentity(row.filePath);
   await keepAsWritten(snapshots, row, content?.isExact === true);
   row.written = row.lastSeen;
   row.away = row.own = undefined;

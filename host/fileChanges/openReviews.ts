@@ -8,6 +8,8 @@ import type { Threads } from "../threads/threads";
 import type { TellUser } from "../windows/tellUser";
 import type { Windows } from "../windows/windows";
 import { createLineCounter } from "./createLineCounter";
+import type { Rename } from "./createRenames";
+import { type FindAgain, followMoved } from "./findAgain";
 import { noticeChanges } from "./noticeChanges";
 import { readHash } from "./readContent";
 import { type ReviewedChat, unrevertedRows } from "./reviewedChat";
@@ -31,11 +33,14 @@ export interface Reviews {
   isStored(id: string): boolean;
   /** the path of the review's list of files */
   listOf(id: string): string;
-  /** Runs `work` on the review of a chat, or of a chat's last reply. Commits of the user are noted first. */
+  /**
+   * Runs `work` on the review of a chat, or of a chat's last reply. First notes which files somebody has moved, and what the
+   * user has committed.
+   */
   review<Result>(name: string, work: Work<Result>): Promise<Result>;
   /** Runs `work` on all reviews of the chat at the same time. This is faster, since they mostly wait for the disk. */
   reviewEach(chatId: string, work: Work<void>): Promise<void>;
-  /** Like `review`, but doesn't look for commits. `id` must be the id of a review. */
+  /** Like `review`, but doesn't look for moved files and commits. `id` must be the id of a review. */
   reviewWithoutCommits<Result>(id: string, work: Work<Result>): Promise<Result>;
   /** Runs `work` on both reviews of the chat together, by their ids. */
   reviewBoth<Result>(
@@ -56,19 +61,17 @@ interface Options {
   followWrite(file: { chatId: string; filePath: string }, write: () => Promise<void>): Promise<void>;
   /** Called when the user has reverted all changes of the chat in the file, or all those of its last reply. */
   noteReverted(file: { chatId: string; filePath: string }): void;
+  findAgain: FindAgain;
+  /** Called when a review has found out that somebody has moved or renamed these files. */
+  followMoves(renamed: readonly Rename[]): void;
 }
 
 /** Changes within this time are reported together, so that windows request the new list only once. */
 const GATHER_MS = 100;
 
-export function openReviews({
-  dataDir,
-  windows,
-  threads,
-  reportDamage,
-  followWrite,
-  noteReverted,
-}: Options): Reviews {
+export function openReviews(options: Options): Reviews {
+  const { dataDir, windows, threads, reportDamage, followWrite, noteReverted, findAgain, followMoves } =
+    options;
   const inOrder = createQueues();
   const opened: Reviews["opened"] = new Map();
   const countChangedLines = createLineCounter(threads);
@@ -130,6 +133,7 @@ export function openReviews({
 
   const review: Reviews["review"] = async (name, work) =>
     reviewWithoutCommits(await which.of(name), async (chat) => {
+      followMoves(await followMoved(chat, findAgain).catch(() => []));
       await takeUpCommits(chat).catch(() => {});
       return work(chat);
     });

@@ -18,6 +18,10 @@ export interface Snapshot {
   createdAt: number;
   /** absolute */
   filePath: string;
+  /** by which the file is found again if somebody moves it (`readIdentity`); missing while there is no file */
+  identity?: string;
+  /** where the file was before it was moved or renamed, since the chat's messages still name it so */
+  formerPaths?: string[];
   /** false if the chat made the file */
   baselineExisted: boolean;
   baselineMode?: number;

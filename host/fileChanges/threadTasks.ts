@@ -9,6 +9,10 @@ export const fileChangeTasks = tasks({
     load: async () => (await import("./countChangedLines")).countChangedLines,
     limitMs: 10_000,
   },
+  findFiles: {
+    load: async () => (await import("./findFiles")).findFiles,
+    limitMs: 20_000,
+  },
   findMoved: {
     load: async () => (await import("./findMoved")).findMoved,
     limitMs: 10_000,

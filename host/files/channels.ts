@@ -18,7 +18,6 @@ import { isInside } from "../disk/followLinks";
 import { fullPath } from "../disk/fullPath";
 import { fileFacts, isFolder, readAsDataUrl, readText } from "../disk/readFile";
 import { writeText } from "../disk/writeFile";
-import { writtenPath } from "../disk/writtenPath";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import type { Settings } from "../settings/openSettings";
 import { answers } from "../storage/answers";
@@ -32,7 +31,7 @@ import type { TellUser } from "../windows/tellUser";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
 import { extractAttachment } from "./extract/extractAttachment";
-import { findEditorFile } from "./findEditorFile";
+import { findEditorFile, findNamedFile } from "./findEditorFile";
 import type { FolderPicker } from "./folderPicker/folderPicker";
 import { listFolders } from "./folderPicker/listFolders";
 import { createLostTexts } from "./keepLostText";
@@ -54,10 +53,12 @@ interface Services {
   projects: WindowProjects;
   picker: FolderPicker;
   log: Log;
-  fileChanges: Pick<FileChanges, "writeForUser" | "followRename" | "followOthersRename">;
+  fileChanges: Pick<
+    FileChanges,
+    "writeForUser" | "followRename" | "followOthersRename" | "findAgain" | "placeOfNamed"
+  >;
   chats: Pick<OpenChats, "unsent">;
   settings: Pick<Settings, "preferences">;
-  studio: { root: string };
   tellUser: TellUser;
 }
 
@@ -73,7 +74,6 @@ export function filesChannels({
   fileChanges,
   chats,
   settings,
-  studio,
   tellUser,
 }: Services) {
   const unsaved = openUnsavedTexts(join(dataDir, "unsaved-files"), {
@@ -87,7 +87,7 @@ export function filesChannels({
     threads,
     reportProblem: (what) => log.warn(LogCategory.FILE_BROWSER, "{}", what),
   });
-  const fileWatches = watchOpenFiles({ windows, folders, studio, fileChanges, threads });
+  const fileWatches = watchOpenFiles({ windows, folders, fileChanges });
   const tokens = createTokenCounts(windows, folders);
   const keepLostText = createLostTexts(tellUser);
   /** Moves a file or folder to the trash. A missing one counts as deleted. */
@@ -99,6 +99,8 @@ export function filesChannels({
     });
     return true;
   };
+
+  const presentPathFor = (chatId?: string) => (path: string) => fileChanges.placeOfNamed(path, chatId);
 
   const requests = {
     "read-file-content": async (_caller, path) => {
@@ -121,9 +123,11 @@ export function filesChannels({
     },
     "get-file-last-modified": async (_caller, path) => (await fileFacts(path))?.modifiedAt ?? null,
     "get-file-size": async (_caller, path) => (await fileFacts(path))?.size ?? null,
-    "find-file": async (caller, paths) => {
-      const full = paths.map((path) => writtenPath(folders.current(caller) ?? "", path));
-      for (const path of full) if (await fileFacts(path)) return path;
+    "find-file": async (caller, paths, chatId) => {
+      for (const written of paths) {
+        const path = await findNamedFile(folders.current(caller) ?? "", written, presentPathFor(chatId));
+        if (await fileFacts(path)) return path;
+      }
       return null;
     },
     "directory-exists": async (_caller, path) => {
@@ -214,7 +218,8 @@ export function filesChannels({
       },
     }),
     "file:open-in-editor": async (caller, path, sourceChatId, startLine, endLine, fromInlineFileLink) => {
-      const found = await findEditorFile(projects.of(caller.windowId)?.folder ?? null, path, known.all());
+      const project = projects.of(caller.windowId)?.folder ?? null;
+      const found = await findEditorFile(project, path, known.all(), presentPathFor(sourceChatId));
       if (!found.success) return found;
       windows.send(caller, "file:open-in-editor", {
         filePath: found.filePath,

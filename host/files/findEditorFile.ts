@@ -15,15 +15,29 @@ export type EditorTarget =
     };
 
 /**
+ * Returns the full path of a file that a text names. If it was moved since the text was written, `presentPath` tells its new
+ * path.
+ */
+export async function findNamedFile(
+  folder: string,
+  written: string,
+  presentPath: (path: string) => Promise<string>,
+): Promise<string> {
+  const path = writtenPath(folder, written);
+  return (await stat(path).catch(() => null)) ? path : presentPath(path);
+}
+
+/**
  * Finds the file to open in the editor when the user clicks a link in a chat. `known` holds all the user's projects.
  */
 export async function findEditorFile(
   project: string | null,
   path: string,
   known: readonly Project[],
+  presentPath: (path: string) => Promise<string>,
 ): Promise<EditorTarget> {
   if (!project) return { success: false, reason: "no_project" };
-  const filePath = writtenPath(project, path);
+  const filePath = await findNamedFile(project, path, presentPath);
   // The file may lie in another project or worktree: a routine (a task that an agent does at set times) may have worked
   // there, and its report links to the files.
   const isInProject = [project, ...known.map(({ folder }) => folder)].some((folder) =>

@@ -26,10 +26,6 @@ export const fileTasks = tasks({
     load: async () => (await import("./project/readTree")).readTree,
     limitMs: 90_000,
   },
-  findFile: {
-    load: async () => (await import("./findFile")).findFile,
-    limitMs: 20_000,
-  },
   readDocument: {
     load: async () => (await import("./extract/readDocument")).readDocument,
     limitMs: 120_000,

@@ -83,9 +83,11 @@ let latest = { path: "", at: 0 };
 async function openElsewhere(
   paths: readonly string[],
   program: Exclude<FileProgram, "editor">,
-  { uncoverTabs }: ClickedFile,
+  { chatId, uncoverTabs }: ClickedFile,
 ): Promise<Failure | undefined> {
-  const path = await window.hostAPI.ipc.invoke("find-file", [...paths]).catch(() => null);
+  const path = await window.hostAPI.ipc
+    .invoke("find-file", [...paths], chatId ?? undefined)
+    .catch(() => null);
   if (!path) return "notFound";
   if (program === "installer") raise("vantre-install-app", { path });
   else if (program === "browser") {

@@ -6,10 +6,12 @@ import { identityOf } from "../disk/identityOf";
 const LEFT_OUT = /^(\.?Trash(-\d+)?|\.git|node_modules)$/;
 
 /**
- * Searches `tops` and their subfolders for a file that was moved, and returns its path. Other hidden folders are searched
- * too. This runs in a thread of its own, so it can use synchronous reads, which are faster.
+ * Searches `tops` and their subfolders for files that were moved, and returns their paths by their identities. Other hidden
+ * folders are searched too. This runs in a thread of its own, so it can use synchronous reads, which are faster.
  */
-export function findFile(identity: string, tops: readonly string[]): string | undefined {
+export function findFiles(identities: readonly string[], tops: readonly string[]): Map<string, string> {
+  const sought = new Set(identities);
+  const found = new Map<string, string>();
   const folders = new Set(tops);
   for (const folder of folders) {
     try {
@@ -17,11 +19,12 @@ export function findFile(identity: string, tops: readonly string[]): string | un
         const path = join(folder, entry.name);
         if (entry.isDirectory() && !LEFT_OUT.test(entry.name)) folders.add(path);
         const stats = entry.isFile() && lstatSync(path, { bigint: true, throwIfNoEntry: false });
-        if (stats && identityOf(stats) === identity) return path;
+        if (stats && sought.delete(identityOf(stats))) found.set(identityOf(stats), path);
+        if (!sought.size) return found;
       }
     } catch {
       // The folder is missing, or can't be read.
     }
   }
-  return undefined;
+  return found;
 }
