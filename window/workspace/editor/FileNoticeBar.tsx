@@ -3,7 +3,8 @@ import { ProposedChange } from "../../edits";
 import { useTranslation } from "../../i18n";
 import { Button, ReadingArea, WarningIcon } from "../../kit";
 import styles from "./FileNoticeBar.module.css";
-import { disputedText } from "./openFiles/fileTexts";
+import { shownText } from "./openFiles/fileTexts";
+import { disputedText } from "./openFiles/mergeTexts";
 import type { FileNotice, OpenFile } from "./openFiles/OpenFile";
 import { focusShownEditor } from "./shownEditors";
 
@@ -33,7 +34,7 @@ export function FileNoticeBar({ bar, file, notice }: FileNoticeBarProps) {
   );
   const change = "change" in notice ? notice.change : undefined;
   const disputed = useMemo(
-    () => (isOpen && change && file.model ? disputedText(file.model, change) : null),
+    () => (isOpen && change && file.model ? disputedText(shownText(file.model), change) : null),
     [isOpen, change, file],
   );
   const whoseText: [label: string, run: () => void][] = [

@@ -4,7 +4,7 @@ import { type Change, changesBetween, hasWord } from "../../../contract/textChan
 import { type PlaceInText, setPendingReveal, takePendingReveal } from "../../files";
 import { isUserWriting } from "../../kit";
 import { movePlace } from "./editorPlaces";
-import { PATIENCE_MS } from "./openFiles/fileTexts";
+import { PATIENCE_MS } from "./openFiles/mergeTexts";
 
 interface ShownFile {
   /** changes when the file is renamed */

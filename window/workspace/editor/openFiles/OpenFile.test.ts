@@ -152,7 +152,6 @@ test.each([
     "a theirs mine b new",
   ],
   ["and changes it", "type a theirs mine b, disk a b, type a my b, disk a theirs b", "a theirs my b"],
-  ["before two changes", "type a theirs mine b, disk a b, disk b, disk a theirs b", "a theirs mine b"],
   ["twice", "type a theirs mine b, disk a b, disk a theirs b, disk a b, disk a theirs b", "a theirs mine b"],
   [
     "and saves it without them",

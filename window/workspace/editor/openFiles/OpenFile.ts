@@ -14,25 +14,20 @@ import { i18n } from "../../../i18n";
 import { isCovered } from "../../../keyboard";
 import { loadCodeEditor } from "../../../kit";
 import { holdView } from "../shownEditors";
-import { ChangesByOthers } from "./ChangesByOthers";
 import {
   describeFileFailure,
   hasLostBytes,
   holdsText,
   inFormOf,
   isLargeText,
-  isTooLargeToMerge,
-  mergedText,
   normalized,
   piecesOf,
-  replaceText,
+  shownText,
   spareLargeText,
-  type TextChange,
-  takeOthersChange,
   textOf,
-  type Winner,
-  withoutEdits,
 } from "./fileTexts";
+import { MOST_MERGED_CHARACTERS, merge, type TextChange, type Winner } from "./mergeTexts";
+import { replaceText, takeOthersChange } from "./replaceText";
 
 /** A warning about a file, shown above its text. */
 export type FileNotice =
@@ -90,7 +85,8 @@ export class OpenFile {
   private readonly listeners = new Set<() => void>();
   /** the file's text when it was last taken over or saved, normalized */
   private base = "";
-  private readonly changesByOthers = new ChangesByOthers();
+  /** what others have last changed while there was unsaved text: in the file, and in the text that is shown */
+  private lastChange: { file: TextChange; shown: TextChange } | undefined;
   private editedAt = 0;
   /** set while the text gets a change of the file, which can take several steps */
   private isReplacing = false;
@@ -375,12 +371,27 @@ export class OpenFile {
   private takeChange(model: editor.ITextModel, disk: string, winner?: Winner): void {
     const text = normalized(disk);
     const change = { from: this.base, to: text };
-    const merged = winner ? mergedText(model, change, winner) : this.changesByOthers.merge(model, change);
-    if (merged !== null) this.show(model, merged, text, winner === undefined);
-    else {
-      const shown = isTooLargeToMerge(model) ? undefined : change;
-      this.setEdits("overtaken", { kind: shown?.from ? "changedOnDisk" : "notMergeable", change: shown });
-    }
+    const own = shownText(model);
+    const merged = winner ? merge(own, change, winner) : this.mergeChange(own, change);
+    if (merged !== null) return this.show(model, merged, text, winner === undefined);
+    const shown = own.length > MOST_MERGED_CHARACTERS ? undefined : change;
+    this.setEdits("overtaken", { kind: shown?.from ? "changedOnDisk" : "notMergeable", change: shown });
+  }
+
+  /**
+   * Others may take back what they have changed, for example with `git stash pop` after `git stash`. A merge alone couldn't
+   * tell whether the lines that return belong above or below the user's unsaved ones.
+   */
+  private mergeChange(own: string, change: TextChange): string | null {
+    const { from, to } = change;
+    if (own === from) return to;
+    const last = this.lastChange;
+    const isBack = last?.file.from === to && last.file.to === from;
+    const back = isBack ? merge(own, { from: last.shown.to, to: last.shown.from }) : null;
+    const merged = back ?? merge(own, change);
+    if (merged !== null && merged !== own)
+      this.lastChange = { file: change, shown: { from: own, to: merged } };
+    return merged;
   }
 
   /** Shows a text that contains all changes of the file. `disk` is the file's text. */
@@ -442,9 +453,9 @@ export class OpenFile {
   private async writeOwnLines(model: editor.ITextModel): Promise<boolean> {
     const { path, base } = this;
     const disk = await readFileContent(path);
-    const own = normalized(textOf(model));
-    const merged = mergedText(model, { from: base, to: normalized(disk ?? base) }, "user") ?? own;
-    const editedFrom = withoutEdits(merged, { from: base, to: own });
+    const own = shownText(model);
+    const merged = merge(own, { from: base, to: normalized(disk ?? base) }, "user");
+    const editedFrom = merge(merged, { from: own, to: base }, "others");
     await writeFileContent(path, inFormOf(disk, merged), disk, inFormOf(disk, editedFrom));
     this.base = own;
     // The user may have typed on.

@@ -1,0 +1,117 @@
+import { expect, it } from "vitest";
+import { disputedText, merge } from "./mergeTexts";
+
+it("keeps the user's whole function if others have changed it right beside the user's lines", () => {
+  const from = "def f():\n  a = []\n  with x:\n    add()\n\n\n\nend\n";
+  const to = "def f():\n  with x:\n    b = 1\n\n\n\nEND\n";
+  const own = "def f():\n  a = []\n  with x:\n    add(1)\n\n\n\nend\n";
+  expect(merge(own, { from, to })).toBeNull();
+  expect(merge(own, { from, to }, "user")).toBe("def f():\n  a = []\n  with x:\n    add(1)\n\n\n\nEND\n");
+});
+
+it("shows only the sentences that the user has to choose between", () => {
+  const text = (title: string, sentence: string) =>
+    `# ${title}\n\nLong ago.\n\nThey came. ${sentence} They left.\n\nThe end.\n`;
+  const own = text("Roads", "All travellers had seen it.");
+  const change = { from: text("Roads", "The travellers saw it."), to: text("Old roads", "They saw it.") };
+  expect(disputedText(own, change)).toEqual({
+    line: 5,
+    before: "All travellers had seen it.",
+    after: "They saw it.",
+  });
+});
+
+it("loses and doubles no line if others have sorted the lines among which the user has written", () => {
+  const rows = (...names: string[]) => names.map((name) => `${name};yes\n`).join("");
+  const from = rows("Vogt", "Haas", "Brandt", "Engel", "Abel", "Zorn", "Berger", "Groß");
+  const to = rows("Abel", "Berger", "Brandt", "Engel", "Groß", "Haas", "Vogt", "Zorn");
+  const own = from.replace("Engel;yes", "Engel;yes, new address");
+  expect(merge(own, { from, to })).toBeNull();
+  expect(merge(own, { from, to }, "user")).toBe(own);
+  expect(merge(own, { from, to }, "others")).toBe(to);
+});
+
+it.each([
+  [
+    "on the blank line behind a section",
+    "a\n\n\nc\n",
+    "a\n\n\nb\n\n\nc\n",
+    "a\nmine\n\nc\n",
+    "a\nmine\n\nb\n\n\nc\n",
+  ],
+  ["right above a line", "a\n\n\nc\n", "a\n\n\nb\n\n\nc\n", "a\n\n\nmine\nc\n", "a\n\n\nb\n\n\nmine\nc\n"],
+  [
+    "below a function to which others have added a line",
+    "f {\n  a\n}\n",
+    "f {\n  a\n  b\n}\n\ng {\n  c\n}\n",
+    "f {\n  a\n}\n\nmine {\n  d\n}\n",
+    "f {\n  a\n  b\n}\n\ng {\n  c\n}\n\nmine {\n  d\n}\n",
+  ],
+  [
+    "below a function of which others have changed the end",
+    "f {\n  a\n}\n",
+    "f {\n  a\n  b\n}\n",
+    "import d\nf {\n  a\n}\n\nmine {\n  c\n}\n",
+    "import d\nf {\n  a\n  b\n}\n\nmine {\n  c\n}\n",
+  ],
+  [
+    "a comment above a function",
+    "f {\n}\n\ng {\n}\n",
+    "f {\n}\n\nnew {\n}\n\ng {\n}\n",
+    "f {\n}\n\n/** Mine. */\ng {\n}\n",
+    "f {\n}\n\nnew {\n}\n\n/** Mine. */\ng {\n}\n",
+  ],
+  [
+    "in a line that a formatter changes after a save",
+    "a=1\n\n\n\nb=[1,2]\n",
+    "a = 1;\n\n\n\nb = [1, 2];\n",
+    "a=1\n\n\n\nb=[1,2].map(String)\nc\n",
+    "a = 1;\n\n\n\nb=[1,2].map(String)\nc\n",
+  ],
+  ["only an empty line so far", "a\n", "a\n\nb\n", "a\n\n", "a\n\n\nb\n"],
+])("leaves the user's words where they were written: %s", (_, from, to, own, merged) => {
+  expect(merge(own, { from, to })).toBe(merged);
+});
+
+it.each([
+  ["an object", '{\n  "a": 1%\n}\n', ',\n  "b": 2', ',\n  "c": 3'],
+  ["a list", "x = [\n  a%\n]\n", ",\n  b", ",\n  c,\n  d"],
+  ["a chain", "x\n  .a()%;\n", "\n  .b()", "\n  .c()"],
+])("asks whose entry stays if both have added one at the end of %s", (_, text, users, agents) => {
+  const [from, own, to] = ["", users, agents].map((added) => text.replace("%", added));
+  expect(merge(own, { from, to })).toBeNull();
+  expect(merge(own, { from, to }, "user")).toBe(own);
+  expect(merge(own, { from, to }, "others")).toBe(to);
+});
+
+it("asks if one side has deleted the lines among which the other has written", () => {
+  const own = "# 1. a\nmine\nb\n# 2. c\n";
+  const change = { from: "# 1. a\nb\n# 2. c\n", to: "# 1. c\n" };
+  expect(merge(own, change)).toBeNull();
+  expect(merge(own, change, "user")).toBe(own);
+});
+
+it("asks if others have added a line below one that the user has changed, with a function behind it", () => {
+  const own = "f {\n  A\n}\n\nmine {\n  c\n}\n";
+  expect(merge(own, { from: "f {\n  a\n}\n", to: "f {\n  a\n  b\n}\n" })).toBeNull();
+});
+
+it.each([
+  ["A b. C.\n\nD.", "A B. C.\n\nD.", "A b. C. Mine.\n\nD.", "A B. C. Mine.\n\nD."],
+  ["A.\n\nD.", "A. B.\n\nD.", "A. Mine.\n\nD.", "A. Mine. B.\n\nD."],
+  ["A.\n\nD.", "A.\n\nB.\n\nD.", "A. Mine.\n\nD.", "A. Mine.\n\nB.\n\nD."],
+  ["A.\n\nB.\n\nD.", "A.\n\nD.", "A.\n\nB. Mine.\n\nD.", null],
+  ["A. B.\n\nD.", "A.\n\nC.\n\nD.", "A. B. Mine.\n\nD.", null],
+])("merges sentences, and moves none to another paragraph: %j, %j, %j", (from, to, own, merged) => {
+  expect(merge(own, { from, to })).toBe(merged);
+});
+
+it("lets the chosen side win only in the lines that both have changed", () => {
+  const [from, to] = ["1\n2\n3\n4\n5\n", "one\n2\n3\n4\nfive\n"];
+  const own = "eins\n2\ndrei\n4\n5\n";
+  expect(merge(own, { from, to })).toBeNull();
+  expect(merge(own, { from, to }, "others")).toBe("one\n2\ndrei\n4\nfive\n");
+  const merged = "eins\n2\ndrei\n4\nfive\n";
+  expect(merge(own, { from, to }, "user")).toBe(merged);
+  expect(merge(merged, { from: own, to: from }, "others")).toBe("1\n2\n3\n4\nfive\n");
+});

@@ -1,0 +1,65 @@
+import { countSame, sentencesOf, startsLine } from "../../../../contract/textChanges";
+import { withOthersChanges } from "../../../../contract/withOthersChanges";
+
+/** A change of a text. Both are normalized. */
+export interface TextChange {
+  from: string;
+  to: string;
+}
+
+/** Whose text stays in the lines that both the user and others have changed. */
+export type Winner = "user" | "others";
+
+/** How long the window may look for the changes between two texts. */
+export const PATIENCE_MS = 20;
+/** Merging a larger text would hold up the window. */
+export const MOST_MERGED_CHARACTERS = 500_000;
+
+/** If the user keeps their text, they also keep it where others have changed something so close to it. */
+const NEAR_LINES = 2;
+
+const FORM = /[\s"'`;,]+/g;
+/** Whether nothing but the text's form has changed, as by a program that formats each saved file. */
+const isOnlyFormatted = ({ from, to }: TextChange): boolean =>
+  from.replace(FORM, "") === to.replace(FORM, "");
+
+/**
+ * Returns the user's text with a change by others. If both have changed the same sentences or lines, and nobody wins, the
+ * result is null.
+ */
+export function merge(text: string, change: TextChange, winner: Winner): string;
+export function merge(text: string, change: TextChange, winner?: Winner): string | null;
+export function merge(text: string, change: TextChange, winner?: Winner): string | null {
+  const { from, to } = change;
+  if (text === from) return to;
+  if (text === to || from === to) return text;
+  // Where no merge is possible, the chosen text counts as a whole.
+  const whole = winner ? { user: text, others: to }[winner] : null;
+  if (text.length > MOST_MERGED_CHARACTERS) return whole;
+  if (winner === "user")
+    return (
+      withOthersChanges(to, from, text, true, { patienceMs: PATIENCE_MS, nearLines: NEAR_LINES }) ?? whole
+    );
+  const merged = withOthersChanges(text, from, to, winner === "others", { patienceMs: PATIENCE_MS }) ?? whole;
+  // A line that the user goes on writing is formatted with the next save.
+  return merged === null && isOnlyFormatted(change) ? merge(text, change, "user") : merged;
+}
+
+/**
+ * Returns the part of the text that depends on who wins: `before` is what the user makes of it, `after` what others do. It
+ * begins in `line`.
+ */
+export function disputedText(text: string, change: TextChange) {
+  const [own, others] = (["user", "others"] as const).map((winner) =>
+    sentencesOf(merge(text, change, winner)),
+  );
+  const { head, tail } = countSame(own, others);
+  // Each sentence begins with the line break or space before it.
+  const [before, after] = [own, others].map((sentences) =>
+    sentences
+      .slice(head, sentences.length - tail)
+      .join("")
+      .replace(/^\s/, ""),
+  );
+  return { line: own.slice(0, head + 1).filter(startsLine).length, before, after };
+}
