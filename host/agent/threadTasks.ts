@@ -8,6 +8,10 @@ export const agentTasks = tasks({
     load: async () => (await import("./tools/htmlToMarkdown")).htmlToMarkdown,
     limitMs: 20_000,
   },
+  withSavedTexts: {
+    load: async () => (await import("./commands/withSavedTexts")).withSavedTexts,
+    limitMs: 20_000,
+  },
   // A command that may write needs Git before and after it. Each start of a program slows the process that starts it, and a
   // large one such as the host the most.
   readWorkTree: {

@@ -67,6 +67,8 @@ export interface FileChanges {
    * new text without these edits. The chat's changes to those lines are then gone, and don't count as edits by the user.
    */
   writeForUser(filePath: string, write: () => Promise<void>, editedFrom?: string): Promise<void>;
+  /** Call this before a window reads the file, so that it doesn't show what is about to be changed again. */
+  willBeShown(filePath: string): Promise<void>;
   /**
    * Call this when the user has renamed a file or folder in Vantre. The reviews then know the files by their new paths,
    * so that the user can still revert what a chat has changed in them.
@@ -156,6 +158,8 @@ interface WriteFollower {
   reverted?(file: ChatFile): void;
   /** Called before the user or a chat's tool writes these files. `writers` are the reviews of that chat. */
   othersWrite?(paths: ReadonlySet<string>, writers: readonly string[]): Promise<void>;
+  /** Called before a window reads the file. The window waits until the returned promise resolves. */
+  willBeShown?(filePath: string): Promise<void>;
 }
 
 interface ChatFile {
@@ -368,6 +372,10 @@ export function createFileChanges({ windows, threads, searched, ...options }: Op
           });
       };
       await inFileOrder(path, () => besideCommands(new Set([path]), writeAndNote));
+    },
+    willBeShown: async (filePath) => {
+      const path = await placeOf(filePath);
+      for (const follower of followers) await follower.willBeShown?.(path);
     },
     checkAfterCommand: (chatId) =>
       reviewEach(chatId, (chat) => {

@@ -10,7 +10,7 @@ interface Words {
 }
 
 /** Reads the words and signs of a text, without the signs that formatters add or remove. */
-function readWords(text: string): Words {
+export function readWords(text: string): Words {
   const lines = text.replace(/\\?['"]/g, '"').split("\n");
   const all = lines.flatMap((line, index) =>
     (line.match(/[\p{L}\p{N}_$]+|\S/gu) ?? []).map((word) => ({ word, line: index })),

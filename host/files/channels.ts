@@ -55,7 +55,7 @@ interface Services {
   log: Log;
   fileChanges: Pick<
     FileChanges,
-    "writeForUser" | "followRename" | "followOthersRename" | "findAgain" | "placeOfNamed"
+    "writeForUser" | "willBeShown" | "followRename" | "followOthersRename" | "findAgain" | "placeOfNamed"
   >;
   chats: Pick<OpenChats, "unsent">;
   settings: Pick<Settings, "preferences">;
@@ -104,6 +104,7 @@ export function filesChannels({
 
   const requests = {
     "read-file-content": async (_caller, path) => {
+      await fileChanges.willBeShown(fullPath(path));
       const text = await readText(path);
       return text === null ? null : wholeText(text);
     },

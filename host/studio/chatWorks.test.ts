@@ -60,6 +60,7 @@ it("moves documents whose names no chat mentions, as the user left them, with th
   const fileChanges = {
     followWrites: () => {},
     noteCommandWrites: async () => {},
+    writeForUser: async () => {},
     review: async () => [] as never,
   };
   const open = () => openMadeDocuments(dataDir, () => {}, fileChanges, threadsInPlace);

@@ -20,6 +20,7 @@ import { type ChangedFile, createChangedFiles, dateOf, type State, toState } fro
 import { findChangers } from "./findChangers";
 import { watchMoves } from "./movedFiles";
 import { readNamedFolders } from "./namedFolders";
+import { followSavedTexts } from "./savedTexts";
 
 /**
  * Agents change files with commands, and not only with their own tools. What a command has changed comes under review,
@@ -33,9 +34,10 @@ export interface MadeDocuments {
   /**
    * Call this before a command of an agent starts, and the returned function when the command has ended. It returns a
    * text that tells the model what has happened to the user's documents, or "". Leave out `chatId` for a command that
-   * runs in the background. It can run for days, so the files that change in the meantime don't come under review.
+   * runs in the background. It can run for days, so the files that change in the meantime don't come under review. If it's a
+   * server, it runs until it's stopped, and all that has changed is the user's work.
    */
-  beginCommand(project: Project, command: string, chatId?: string): Promise<() => Promise<string>>;
+  beginCommand(project: Project, command: string, chatId?: string): Promise<EndCommand>;
   /**
    * Lets an agent's tool write a whole text anew, or delete much of it. If an agent had made the text and the user has
    * written in it since, their version is kept too.
@@ -55,6 +57,7 @@ export interface MadeDocuments {
   makersOf(path: string): Promise<Set<string>>;
 }
 
+type EndCommand = (wasStopped?: boolean) => Promise<string>;
 type FindOthers = (chatId?: string) => (path: string) => boolean;
 
 /** Who has made a document. */
@@ -65,9 +68,18 @@ interface Making {
   path: string;
 }
 
+interface RunningCommand {
+  /** Notes what the command has changed in files that somebody else is about to write. */
+  noteSoFar(paths: ReadonlySet<string>, writers: readonly string[]): Promise<void>;
+  /** See `followSavedTexts`. */
+  willBeShown(path: string): Promise<void>;
+}
+
 const WEB_PAGE = /\.html?$/i;
 const MOST_STATES = 2000;
 const JUST_NOW_MS = 1500;
+/** Matches a command that puts changes away, to bring them back later. */
+const STASHES = /\bgit stash\b/;
 
 /** The name of a version ends like this if another chat has made it. */
 const OF_CHAT = " (other chat)";
@@ -90,7 +102,7 @@ const listDifferent = async (chat: ReviewedChat) =>
 export async function openMadeDocuments(
   dataDir: string,
   tellUser: TellUser,
-  fileChanges: Pick<FileChanges, "followWrites" | "noteCommandWrites" | "review">,
+  fileChanges: Pick<FileChanges, "followWrites" | "noteCommandWrites" | "review" | "writeForUser">,
   threads: Threads,
 ): Promise<MadeDocuments> {
   const path = join(dataDir, "made-documents.json");
@@ -135,11 +147,13 @@ export async function openMadeDocuments(
     return isMade && OWN_DOCUMENT.test(path) && isOfUser(path, toState(stats));
   }
 
-  /** For each running command, notes what it has changed in files that somebody else is about to write. */
-  const running = new Set<(paths: ReadonlySet<string>, writers: readonly string[]) => Promise<void>>();
+  const running = new Set<RunningCommand>();
   fileChanges.followWrites({
     async othersWrite(paths, writers) {
-      for (const noteSoFar of running) await noteSoFar(paths, writers);
+      for (const { noteSoFar } of running) await noteSoFar(paths, writers);
+    },
+    willBeShown: async (path) => {
+      await Promise.all(Array.from(running, (command) => command.willBeShown(path)));
     },
     rewritten({ chatId, filePath }, before) {
       if (!filePath.includes(MADE_HERE) && !OWN_DOCUMENT.test(filePath)) return;
@@ -150,11 +164,7 @@ export async function openMadeDocuments(
     },
   });
 
-  async function beginCommand(
-    project: Project,
-    command: string,
-    chatId?: string,
-  ): Promise<() => Promise<string>> {
+  async function beginCommand(project: Project, command: string, chatId?: string): Promise<EndCommand> {
     const folder = await followLinks(project.folder);
     const findMoved = watchMoves(command, folder);
     const named = await readNamedFolders(command, folder);
@@ -165,17 +175,27 @@ export async function openMadeDocuments(
       findOthers(chatId),
       chatId !== undefined,
     );
+    const savedTexts = followSavedTexts(fileChanges, threads);
     /**
      * Notes what the command has changed so far in files that the user or another chat is about to write. Otherwise it
      * would pass for their work.
      */
     async function noteSoFar(paths: ReadonlySet<string>, writers: readonly string[]): Promise<void> {
+      if (!writers.length && !STASHES.test(command))
+        for (const path of paths) await savedTexts.willBeSaved(path);
       if (!chatId || writers.includes(chatId) || ![...paths].some((path) => isInside(path, folder))) return;
       const { files } = await findChanges(paths);
       const own = files.filter(({ isItsWork }) => isItsWork);
       if (own.length > 0) await fileChanges.noteCommandWrites(chatId, own, [], "unknown");
     }
-    running.add(noteSoFar);
+    const asRunning: RunningCommand = {
+      noteSoFar,
+      // While a server runs in the background, others change files, and nobody should wait for it.
+      willBeShown: async (path) => {
+        if (chatId || isNamed(path)) await savedTexts.willBeShown(path);
+      },
+    };
+    running.add(asRunning);
 
     /** What the user is told of: documents of theirs that the command has changed, and the versions from before. */
     const notices: { text: string; path: string }[] = [];
@@ -216,10 +236,13 @@ export async function openMadeDocuments(
     }
 
     const began = Date.now();
-    return async () => {
+    return async (wasStopped = false) => {
       const tookMs = Date.now() - began;
-      running.delete(noteSoFar);
+      // While a command runs in the background, the user may also have taken back what they had saved, for example with Git.
+      const lost = await savedTexts.putBack(chatId ? 0 : began + tookMs - JUST_NOW_MS);
+      running.delete(asRunning);
       endFollowing();
+      if (wasStopped && !chatId) return "";
       const { files, renamed, source } = await findChanges();
       const open: ChangedFile[] = [];
       for (const file of files)
@@ -259,6 +282,8 @@ export async function openMadeDocuments(
         return !isGone || !isOfUser(filePath, was);
       }
       const between: string[] = [];
+      for (const { filePath, text } of lost)
+        between.push(noteVersion(filePath, await keepVersion(filePath, Buffer.from(text), Date.now())));
       for (const file of documents) {
         for (const { state, content } of file.between) {
           const version = await keepVersion(file.filePath, content, dateOf(state));
@@ -333,7 +358,7 @@ export async function openMadeDocuments(
     beginCommand: (project, command, chatId) =>
       inOrder(project.folder, async () => {
         const end = await beginCommand(project, command, chatId);
-        return () => inOrder(project.folder, end);
+        return (wasStopped) => inOrder(project.folder, () => end(wasStopped));
       }),
     async writeOver({ chatId, filePath }, write) {
       const stats = statSync(filePath, { throwIfNoEntry: false });

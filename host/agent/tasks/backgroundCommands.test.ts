@@ -36,7 +36,8 @@ it("tells a command that has ended by itself from a server that was stopped", as
   const folder = await mkdtemp(join(tmpdir(), "background-"));
   const shells = createShells();
   onTestFinished(() => rm(folder, { recursive: true }));
-  const [add, update, whenEnded] = [vi.fn(), vi.fn(), vi.fn(async () => "Over.")];
+  const [add, update] = [vi.fn(), vi.fn()];
+  const whenEnded = async (wasStopped: boolean) => (wasStopped ? "" : "Over.");
   const commands = createBackgroundCommands(shells, { add, update, isAwaited: () => true }, { add: vi.fn() });
   const about = { cwd: folder, env: {}, chatId: "chat", toolCallId: "call", whenEnded };
   for (const command of ["exit 3", "sleep 60", "sleep 61"])

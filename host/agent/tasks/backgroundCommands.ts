@@ -15,8 +15,8 @@ interface BackgroundCommand {
   toolCallId: string;
   /** returns the path of the file for the output; the path changes when the project is moved */
   outputFile(): string;
-  /** called when the command has ended by itself; the returned text is added to its output */
-  whenEnded?(): Promise<string>;
+  /** called when the command has ended, or was stopped as a server is; the returned text is added to its output */
+  whenEnded?(wasStopped: boolean): Promise<string>;
 }
 
 /** Commands that can keep running after the model's reply is complete. The chat is notified when they end. */
@@ -86,7 +86,7 @@ export const createBackgroundCommands = (
         const status: TaskStatus = stopped ? "cancelled" : code === 0 ? "completed" : "failed";
         const exitCode = code ?? undefined;
         const outputFile = whereOutputIs();
-        const note = !wasStopped && (await whenEnded?.().catch(({ message }: Error) => message));
+        const note = await whenEnded?.(wasStopped).catch(({ message }: Error) => message);
         if (note) await appendFile(outputFile, `\n${note}`);
         const { text } = await readOutput(outputFile, -SHOWN_END);
         const awaited = tasks.isAwaited(id);

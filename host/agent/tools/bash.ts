@@ -117,7 +117,6 @@ async function startInBackground(
     chatId: context.chatId,
     toolCallId: context.callId,
     outputFile: () => context.paths.outputFile(`${context.callId}.txt`),
-    // Not called for a server, which runs until it's stopped: what has changed meanwhile is the user's work.
     whenEnded: await madeDocuments.beginCommand(context.project, command),
   });
   const { signal } = context;
