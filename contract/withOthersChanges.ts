@@ -112,16 +112,6 @@ function isTorn(merged: string[], [common, wanted, current]: string[][], changes
   });
 }
 
-/**
- * Whether the merged text ends with a line break. If either side has added or removed the one at the end of `written`,
- * this stays so. An empty side has no last line, and doesn't count.
- */
-function endsWithBreak(written: string, sides: readonly string[]): boolean {
-  const hadBreak = written.endsWith("\n");
-  const isOtherNow = sides.some((text) => text && text.endsWith("\n") !== hadBreak);
-  return hadBreak !== isOtherNow;
-}
-
 export interface MergeOptions {
   patienceMs?: number;
   /** Lines stay that one side has added among those that the other has deleted. */
@@ -158,6 +148,8 @@ export function withOthersChanges(
   const merged = make([...possible, ...others], common);
   if (missing.length > 0 && isTorn(merged, texts, [...missing, ...others])) return null;
   const text = merged.join("").slice(lineBreak.length);
-  const isSurplus = text.endsWith(lineBreak) && !endsWithBreak(written, [wanted, current]);
-  return isSurplus ? text.slice(0, -lineBreak.length) : text;
+  // The text ends as on the side that has changed its end. An empty side has no last line, and doesn't count.
+  const isOther = (side: string) => side !== "" && side.endsWith("\n") !== written.endsWith("\n");
+  const last = [wanted, current].find(isOther) ?? written;
+  return last.endsWith("\n") || !text.endsWith(lineBreak) ? text : text.slice(0, -lineBreak.length);
 }
