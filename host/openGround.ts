@@ -64,7 +64,11 @@ export async function openGround(dataDir: string) {
     windows,
     threads,
     reportDamage: tellUser,
-    searched: { projects: known.all, studioRoot },
+    searched: {
+      // The list of known projects lacks the folders that Vantre has made for itself, such as the copy in which a routine works.
+      projects: () => [...known.all().map(({ folder }) => folder), ...projects.opened()],
+      studioRoot,
+    },
   });
   turns.onTurn({
     admitted: ({ chatId, userPrompt }) => {

@@ -62,7 +62,7 @@ function start(reportDamage: (text: string) => void = console.error): void {
     windows,
     threads: threadsInPlace,
     reportDamage,
-    searched: { projects: () => [{ folder }], studioRoot: at("studio") },
+    searched: { projects: () => [folder], studioRoot: at("studio") },
   });
   const chats = {
     folder: () => ({ path: join(folder, "chat") }) as ChatFolder,

@@ -2,7 +2,6 @@ import { dirname } from "node:path";
 import { inPortions } from "../async/inPortions";
 import { isInside } from "../disk/followLinks";
 import { readIdentity } from "../disk/identityOf";
-import type { Project } from "../storage/knownProjects";
 import type { Threads } from "../threads/threads";
 import type { Rename } from "./createRenames";
 import { moveRows } from "./followRenames";
@@ -18,7 +17,7 @@ interface MissingFile {
 }
 
 export interface SearchedFolders {
-  projects(): readonly Pick<Project, "folder">[];
+  projects(): string[];
   /** the folder that holds those of the studio's projects */
   studioRoot: string;
 }
@@ -35,7 +34,7 @@ export function createFindAgain(
   /** Returns the innermost project that holds the file. A project that is gone was renamed, and is followed as a whole. */
   async function findProject(path: string): Promise<string | undefined> {
     const name = await nameOf(path);
-    const holding = projects().flatMap(({ folder }) => (isInside(name, folder) ? folder : []));
+    const holding = projects().filter((folder) => isInside(name, folder));
     for (const folder of holding.sort((a, b) => b.length - a.length))
       if (await readIdentity(folder)) return folder;
   }
