@@ -2,13 +2,19 @@ import { mkdir, mkdtemp, readdir, readFile, rm, utimes, writeFile } from "node:f
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { needsProgram } from "../../../tests/support/programs";
+import { shellIn } from "../../../tests/support/repository";
 import { threadsInPlace } from "../../../tests/support/threadsInPlace";
 import { writeProjectFile } from "../../disk/writeFile";
 import { createFileChanges, type FileChanges } from "../../fileChanges/fileChanges";
 import { listChanges } from "../../fileChanges/listChanges";
 import { revertAll } from "../../fileChanges/revertFile";
+import { discard } from "../../sourceControl/git/discard";
+import { stash } from "../../sourceControl/git/staging";
 import { Windows } from "../../windows/windows";
 import { openMadeDocuments } from "./madeDocuments";
+
+needsProgram("git");
 
 const CHAT = "chat";
 const tellUser = vi.fn();
@@ -126,6 +132,18 @@ it.each([
     await writeFile(report, written);
   }, command);
   expect(await read()).toBe(written);
+});
+
+it.each([
+  ["discards", () => discard(folder, ["report.md"], [])],
+  ["stashes", () => stash(folder, ["report.md"])],
+])("brings back nothing that the user then %s in Vantre", async (_, takeBack) => {
+  shellIn(folder)("git init -q; save One");
+  await run(async () => {
+    await save(withSentence(REPORT));
+    await takeBack();
+  });
+  expect(await read()).toBe(REPORT);
 });
 
 it("keeps the user's version beside the text if both have changed the same line", async () => {

@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import type { GitDiscardAnswer } from "../../../contract";
+import { recordWrite } from "../../disk/ownWrites";
 import { GitFailure } from "../../system/git/GitFailure";
 import { checkPaths, gitOnPaths } from "../../system/git/paths";
 import { moveAllToTrash } from "../../system/trash/moveToTrash";
@@ -54,7 +55,8 @@ export async function discard(
     else (change.kind === "untracked" ? deleted : restored).push(change);
   }
 
-  await restore(root, restored);
+  const places = restored.map(({ path }) => join(root, path));
+  await recordWrite(places, () => restore(root, restored));
   // If a .gitignore file has just been restored, git may ignore some of the new files again. Ignored files aren't
   // deleted.
   const now = restored.length > 0 ? await readChanges(root) : deleted;

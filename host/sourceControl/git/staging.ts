@@ -1,4 +1,6 @@
+import { join } from "node:path";
 import type { GitWriteAnswer } from "../../../contract";
+import { recordWrite } from "../../disk/ownWrites";
 import { GitFailure } from "../../system/git/GitFailure";
 import { checkPaths, gitOnPaths } from "../../system/git/paths";
 import { resolveName } from "../../system/git/resolveName";
@@ -58,7 +60,8 @@ export async function stash(root: string, paths: string[]): Promise<GitWriteAnsw
   // Puts the former paths of renamed files back into git's index. Without this, `git stash push` would stop halfway.
   await gitOnPaths(root, ["reset", "-q"], formerPaths);
   const stashed = [...new Set(changes.map(pathOf))];
-  await gitOnPaths(root, ["stash", "push", "-u"], [...stashed, ...formerPaths]);
+  const places = stashed.map((path) => join(root, path));
+  await recordWrite(places, () => gitOnPaths(root, ["stash", "push", "-u"], [...stashed, ...formerPaths]));
   const left = new Set((await readChanges(root)).map(pathOf));
   const count = stashed.filter((path) => !left.has(path)).length;
   if (count === 0 && (await resolveName(root, "refs/stash")) === before)
