@@ -11,8 +11,13 @@ import { type Change, changesBetween, hasWord, sentencesOf, startsLine } from ".
 const isBlank = (sentence?: string): boolean => sentence?.trim() === "";
 const countLines = (sentences: string[]): number => sentences.filter(startsLine).length;
 
-const isSame = (a: Change, b: Change): boolean =>
-  a.from === b.from && a.to === b.to && a.lines.join("") === b.lines.join("");
+/** Whether the other side has made this change already, perhaps together with more. */
+function isMadeBy(own: Change, other: Change): boolean {
+  if (!own.lines.some(hasWord))
+    return own.from === other.from && own.to === other.to && own.lines.join("") === other.lines.join("");
+  const known = new Set(other.lines);
+  return other.from <= own.from && own.to <= other.to && own.lines.every((line) => known.has(line));
+}
 
 /**
  * Where both sides add something at the same place, what continues a line comes first. Then come whole blocks, and last what
@@ -140,7 +145,7 @@ export function withOthersChanges(
   const [common, ...sides] = texts;
   const [own, others] = sides.map((lines) => changesBetween(common, lines, patienceMs));
   const wishes = othersWin ? joinNear(own, common, nearLines) : own;
-  const missing = wishes.filter((change) => !others.some((other) => isSame(change, other)));
+  const missing = wishes.filter((change) => !others.some((other) => isMadeBy(change, other)));
   const possible = missing.filter(
     (change) => !others.some((other) => areAtOdds(change, other, common, keepsAdded)),
   );
