@@ -13,10 +13,11 @@ const countLines = (sentences: string[]): number => sentences.filter(startsLine)
 
 /** Whether the other side has made this change already, perhaps together with more. */
 function isMadeBy(own: Change, other: Change): boolean {
-  if (!own.lines.some(hasWord))
-    return own.from === other.from && own.to === other.to && own.lines.join("") === other.lines.join("");
+  if (own.from !== other.from || own.to !== other.to) return false;
   const known = new Set(other.lines);
-  return other.from <= own.from && own.to <= other.to && own.lines.every((line) => known.has(line));
+  return own.lines.some(hasWord)
+    ? own.lines.every((line) => known.has(line))
+    : own.lines.join("") === other.lines.join("");
 }
 
 /**

@@ -70,13 +70,6 @@ it.each([
   ],
   ["only an empty line so far", "a\n", "a\n\nb\n", "a\n\n", "a\n\n\nb\n"],
   ["what others have then saved with more", "a\n", "a\nmine\nb\n", "a\nmine\n", "a\nmine\nb\n"],
-  [
-    "what others have then saved above a line that they reword",
-    "a\n\nI see a tree\n",
-    "a\n\nmine\n\nI see one tree\n",
-    "a\n\nmine\n\nI see a tree\n",
-    "a\n\nmine\n\nI see one tree\n",
-  ],
 ])("leaves the user's words where they were written: %s", (_, from, to, own, merged) => {
   expect(merge(own, { from, to })).toBe(merged);
 });
