@@ -36,13 +36,14 @@ export function merge(text: string, change: TextChange, winner?: Winner): string
   // Where no merge is possible, the chosen text counts as a whole.
   const whole = winner ? { user: text, others: to }[winner] : null;
   if (text.length > MOST_MERGED_CHARACTERS) return whole;
-  if (winner === "user")
-    return (
-      withOthersChanges(to, from, text, true, { patienceMs: PATIENCE_MS, nearLines: NEAR_LINES }) ?? whole
-    );
-  const merged = withOthersChanges(text, from, to, winner === "others", { patienceMs: PATIENCE_MS }) ?? whole;
+  const patience = { patienceMs: PATIENCE_MS };
+  const merged =
+    winner === "user"
+      ? withOthersChanges(to, from, text, true, { ...patience, nearLines: NEAR_LINES })
+      : withOthersChanges(text, from, to, winner === "others", patience);
   // A line that the user goes on writing is formatted with the next save.
-  return merged === null && isOnlyFormatted(change) ? merge(text, change, "user") : merged;
+  if (merged === null && !winner && isOnlyFormatted(change)) return merge(text, change, "user");
+  return merged ?? whole;
 }
 
 /**
