@@ -549,6 +549,17 @@ describe("taking back a chat's corrections leaves what the user has since done i
   });
 });
 
+it("leaves rows of a table out that the user has deleted after the chat had corrected them", async () => {
+  const [german, dutch] = ["brook;Bach;common;water", "marsh;Mrasch;rare;land"];
+  const row = dutch.replace("Mrasch", "Marsch");
+  await writeFile(at("words.csv"), `${german.replace("Bach", "Bahc")}\n${dutch}\n`);
+  await chatWrites("words.csv", `${german}\n${row}\n`);
+  await writeFile(at("words.csv"), `${german}\n`);
+  await list();
+  await fcs["fcs:revertAll"](CALLER, { chatId });
+  expect(await readFile(at("words.csv"), "utf8")).toBe(`${german.replace("Bach", "Bahc")}\n`);
+});
+
 describe("where the user has written in one of two neighbouring paragraphs that the chat has rewritten", () => {
   const trains =
     "Night trains were common once. Most large towns had one. They were slow but cheap, and often full.";

@@ -77,8 +77,10 @@ function findLostLines(
 export const losesOthersLines = (...revert: Parameters<typeof findLostLines>): boolean =>
   findLostLines(...revert).length > 0;
 
-/** In prose, a paragraph or list item makes sense without the others. Code needs all that belongs to a change. */
-export const isProse = (filePath: string): boolean => /\.(md|markdown|txt|rst)$/i.test(filePath);
+/**
+ * In prose and tables, a paragraph, list item or row makes sense without the others. Code needs all that belongs to a change.
+ */
+export const isProse = (filePath: string): boolean => /\.(md|markdown|txt|rst|csv|tsv)$/i.test(filePath);
 
 /** No text contains these characters. */
 const MARK = "\0\uE000";
