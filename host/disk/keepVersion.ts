@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { mkdir, readdir, readFile, rmdir, writeFile } from "node:fs/promises";
-import { basename, dirname, join, parse } from "node:path";
+import { basename, dirname, join, parse, relative } from "node:path";
 import { renameEntry } from "./editTree";
 
 /** The folder for these versions, which lies beside the files. Lists of the user's documents leave it out. */
@@ -8,36 +8,25 @@ export const EARLIER_VERSIONS = "Earlier versions";
 
 /**
  * Keeps the user's version of a file that is replaced or deleted. Its name contains the time at which the user saved
- * it, for example "Earlier versions/letter 2026-05-01 14.30.00.docx". Returns this path, as seen from the file's folder.
- * If the version isn't the user's, `note` says so at the end of the name, and `versionsOf` leaves it out.
+ * it, for example "Earlier versions/letter 2026-05-01 14.30.00.docx". If the version isn't the user's, `note` says so at the
+ * end of the name, and `versionsOf` leaves it out. Returns what a notice says: the file's name, the version's place and its
+ * whole path.
  */
-export async function keepVersion(
-  path: string,
-  content: Buffer,
-  savedAt: number,
-  note = "",
-): Promise<string> {
-  const last = (await versionsOf(path)).sort().at(-1);
-  if (last && content.equals(await readFile(last))) return join(EARLIER_VERSIONS, basename(last));
-  const { name, ext } = parse(path);
+export async function keepVersion(path: string, content: Buffer, savedAt: number, note = "") {
+  const { dir, base, name, ext } = parse(path);
   const saved = new Date(savedAt);
   const inOwnZone = new Date(saved.getTime() - saved.getTimezoneOffset() * 60_000).toISOString();
   const time = inOwnZone.slice(0, 19).replace("T", " ").replaceAll(":", ".");
-  const version = join(EARLIER_VERSIONS, `${name} ${time}${note}${ext}`);
-  await mkdir(join(dirname(path), EARLIER_VERSIONS), { recursive: true });
+  const last = (await versionsOf(path)).sort().at(-1);
+  const isKept = last && content.equals(await readFile(last));
+  const version = isKept ? last : join(dir, EARLIER_VERSIONS, `${name} ${time}${note}${ext}`);
+  await mkdir(dirname(version), { recursive: true });
   // If the file exists, this version has been kept before.
-  await writeFile(join(dirname(path), version), content, { flag: "wx" }).catch((error) => {
+  await writeFile(version, content, { flag: "wx" }).catch((error) => {
     if (error.code !== "EEXIST") throw error;
   });
-  return version;
+  return { name: base, version: relative(dirname(dir), version), path: version };
 }
-
-/** What a notice says of a kept version: the file's name, the version's place and its whole path. */
-export const describeVersion = (path: string, version: string) => ({
-  name: basename(path),
-  version: join(basename(dirname(path)), version),
-  path: join(dirname(path), version),
-});
 
 /** Returns the paths of the user's earlier versions that were kept of a file. */
 export async function versionsOf(path: string): Promise<string[]> {

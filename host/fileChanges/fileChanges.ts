@@ -87,7 +87,8 @@ export interface FileChanges {
   isAsReviewed(chatId: string, filePath: string): Promise<boolean>;
   /** Call this before a command of the chat starts, so that earlier changes don't count as the command's work. */
   beginCommand(chatId: string): Promise<void>;
-  followWrites(follower: WriteFollower): void;
+  /** Call the returned function to end this. */
+  followWrites(follower: WriteFollower): () => void;
   /**
    * Call this when a command of the chat has ended, and before `checkAfterCommand`. The user can then review and revert
    * what it has written and renamed. `moved` are the files and folders that it's known to have renamed. `source` tells
@@ -189,7 +190,7 @@ const REST_MS = 7 * 24 * 60 * 60 * 1000;
 export function createFileChanges({ windows, threads, searched, ...options }: Options): FileChanges {
   /** Lets only one chat, or the user, write a file at a time. Otherwise nobody could tell who has changed what. */
   const inFileOrder = createQueues();
-  const followers: WriteFollower[] = [];
+  const followers = new Set<WriteFollower>();
   const noteReverted = (file: ChatFile) => followers.forEach((follower) => void follower.reverted?.(file));
   const findAgain = createFindAgain(threads, searched);
   const reviews = openReviews({
@@ -283,7 +284,10 @@ export function createFileChanges({ windows, threads, searched, ...options }: Op
       await which.share(firstChatId, firstChatId);
       await which.share(chatId, firstChatId);
     },
-    followWrites: (follower) => void followers.push(follower),
+    followWrites: (follower) => {
+      followers.add(follower);
+      return () => void followers.delete(follower);
+    },
     writeForChat: async ({ chatId, filePath, content, callId }, write) => {
       for (const follower of followers) await follower.mayWrite?.(chatId, "edit");
       const path = await placeOf(filePath);
@@ -375,7 +379,7 @@ export function createFileChanges({ windows, threads, searched, ...options }: Op
     },
     willBeShown: async (filePath) => {
       const path = await placeOf(filePath);
-      for (const follower of followers) await follower.willBeShown?.(path);
+      await Promise.all(Array.from(followers, (follower) => follower.willBeShown?.(path)));
     },
     checkAfterCommand: (chatId) =>
       reviewEach(chatId, (chat) => {

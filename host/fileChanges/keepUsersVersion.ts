@@ -1,6 +1,6 @@
 import { readFile, stat } from "node:fs/promises";
 import { hostText } from "../../contract";
-import { describeVersion, keepVersion } from "../disk/keepVersion";
+import { keepVersion } from "../disk/keepVersion";
 import { isDocument } from "./isDocument";
 import type { ReviewedChat } from "./reviewedChat";
 
@@ -11,7 +11,7 @@ import type { ReviewedChat } from "./reviewedChat";
 export async function keepUsersVersion({ tellUser }: ReviewedChat, filePath: string): Promise<boolean> {
   if (!(await isDocument(filePath))) return false;
   const [content, { mtimeMs }] = await Promise.all([readFile(filePath), stat(filePath)]);
-  const kept = describeVersion(filePath, await keepVersion(filePath, content, mtimeMs));
+  const kept = await keepVersion(filePath, content, mtimeMs);
   tellUser(hostText("versionKept", kept), undefined, kept.path);
   return true;
 }

@@ -1,7 +1,7 @@
 import { stat } from "node:fs/promises";
 import { basename } from "node:path";
 import { hostText, type RevertedFile, type RevertResult } from "../../contract";
-import { describeVersion, keepVersion, versionsOf } from "../disk/keepVersion";
+import { keepVersion, versionsOf } from "../disk/keepVersion";
 import { inEncodingOf } from "../disk/writeFile";
 import { isAcceptedInPart, noteOutcome, readAccepted, readBaseline } from "./accepted";
 import { backwards, movedPath } from "./createRenames";
@@ -75,7 +75,7 @@ async function beginRevert(
       snapshots.read(row.snapshotId, "reverted"),
       stat(filePath),
     ]);
-    const kept = describeVersion(filePath, await keepVersion(filePath, version, mtimeMs));
+    const kept = await keepVersion(filePath, version, mtimeMs);
     if (row.othersVersion) {
       keptVersion = kept.path;
       chat.tellUser(hostText("takenBackWhole", kept), undefined, keptVersion);

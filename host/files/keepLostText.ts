@@ -1,6 +1,6 @@
 import { stat } from "node:fs/promises";
 import { hostText } from "../../contract";
-import { describeVersion, keepVersion } from "../disk/keepVersion";
+import { keepVersion } from "../disk/keepVersion";
 import { inEncodingOf } from "../disk/writeFile";
 import type { TellUser } from "../windows/tellUser";
 
@@ -49,7 +49,7 @@ export function createLostTexts(tellUser: TellUser) {
     const lost = [...new Set([first, last])].filter(({ text }) => isLost(text, content));
     for (const { text, savedAt } of lost) {
       const bytes = Buffer.from(await inEncodingOf(path, text));
-      const kept = describeVersion(path, await keepVersion(path, bytes, savedAt));
+      const kept = await keepVersion(path, bytes, savedAt);
       // Whoever replaces a text bit by bit does so on purpose, and needn't be told.
       if (text === before) tellUser(hostText("versionKept", kept), undefined, kept.path);
     }

@@ -58,7 +58,7 @@ it("moves documents whose names no chat mentions, as the user left them, with th
     projectFolder: ({ folder }: { folder: string }) => join(folder, ".vantre", "chats"),
   } as unknown as OpenChats;
   const fileChanges = {
-    followWrites: () => {},
+    followWrites: () => () => {},
     noteCommandWrites: async () => {},
     writeForUser: async () => {},
     review: async () => [] as never,

@@ -3,7 +3,7 @@ import type { Stats } from "node:fs";
 import { lstat, mkdir, readdir, readFile, readlink, realpath, rm, rmdir, writeFile } from "node:fs/promises";
 import { basename, dirname, join, relative } from "node:path";
 import { hostText, TEST_RUNS, type TestFiles } from "../../contract";
-import { describeVersion, keepVersion } from "../disk/keepVersion";
+import { keepVersion } from "../disk/keepVersion";
 import { isWrittenSince } from "../disk/ownWrites";
 import { moveToTrash } from "../system/trash/moveToTrash";
 import type { TellUser } from "../windows/tellUser";
@@ -53,7 +53,7 @@ export async function keepFolder(folder: string, tellUser: TellUser) {
     if (!entry || !bytes?.length) return;
     // Inside the folder, it would run as a test too.
     const place = join(dirname(root), basename(path));
-    const kept = describeVersion(place, await keepVersion(place, bytes, entry.mtimeMs));
+    const kept = await keepVersion(place, bytes, entry.mtimeMs);
     if (TEST_SOURCE.test(path)) tellUser(hostText("testPutBack", kept), path, kept.path);
   }
 

@@ -2,12 +2,12 @@ import type { Stats } from "node:fs";
 import { lstat, opendir, readFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { inPortions } from "../../async/inPortions";
-import { MADE_HERE, OFFICE_DOCUMENT } from "../../disk/documents";
+import { MADE_HERE } from "../../disk/documents";
 import { isInside, staysInside } from "../../disk/followLinks";
 import { EARLIER_VERSIONS } from "../../disk/keepVersion";
 import { followOwnWrites, isWrittenSince } from "../../disk/ownWrites";
 import type { ChangeSource } from "../../fileChanges/chatWrite";
-import { type Rename, withoutReplacing } from "../../fileChanges/createRenames";
+import { withoutReplacing } from "../../fileChanges/createRenames";
 import { findRoot } from "../../fileChanges/takeUpCommits";
 import type { CommittedFile, WorkTree } from "../../system/git/readWorkTree";
 import type { Threads } from "../../threads/threads";
@@ -36,12 +36,10 @@ export interface ChangedFile {
   /** the content before the command; null if there was no file */
   before: Buffer | null;
   mode?: number;
-  /** whether the command itself has made the change, as far as is known */
+  /** false if Git has brought the change, for example in a checkout, or if too much has changed to tell */
   isItsWork: boolean;
-  /** set if the file had changes that weren't committed, and is now as in the latest commit */
-  isAsCommitted: boolean;
-  /** what a document has held in between. The user can have saved it in an office program, and the command then wrote over it. */
-  between: ReadFile[];
+  /** whether the command has thrown away changes that weren't committed, so that the file is as in the latest commit */
+  isDiscarded: boolean;
 }
 
 interface ReadFile {
@@ -49,22 +47,18 @@ interface ReadFile {
   content: Buffer;
 }
 
-export interface CommandChanges {
-  files: ChangedFile[];
-  /** files that the command has renamed, and perhaps changed too */
-  renamed: Rename[];
-  source: ChangeSource;
+/** The watched files, as they are before or after a command. */
+interface Scan {
+  /** Files that Git knows are listed even if they're gone. */
+  paths: Set<string>;
+  /** missing for files that are gone */
+  stats: Map<string, Stats>;
+  /** false if the project has too many files to watch them all */
+  isWhole: boolean;
+  workTree?: WorkTree;
 }
 
-export interface WatchedCommand {
-  /**
-   * Finds what the command has changed so far, since it began or the file was last written in Vantre. With `only`, looks
-   * at no other files.
-   */
-  findChanges(only?: ReadonlySet<string>): Promise<CommandChanges>;
-  /** Call this when the command has ended. */
-  endFollowing(): void;
-}
+type CommittedFiles = ReadonlyMap<string, CommittedFile>;
 
 /** Folders that are left out in a repository, even if they lack their line in `.gitignore`. */
 const LEFT_OUT = [".vantre", "node_modules", "venv", ".venv", "__pycache__"];
@@ -89,8 +83,6 @@ const REST_MS = 10 * 60_000;
 const CLOCK_TICK_MS = 20;
 /** Git keeps only this part of inode numbers. */
 const GIT_NUMBERS = 2 ** 32;
-/** So often, it's looked whether an office document was saved while a command runs. */
-const LOOK_MS = 1000;
 
 /** Lists the documents and sources in a folder. Returns nothing if it holds more files and folders than `most`. */
 async function listFolder(folder: string, most = Number.POSITIVE_INFINITY): Promise<string[] | undefined> {
@@ -124,6 +116,21 @@ async function readStats(paths: Iterable<string>): Promise<Map<string, Stats>> {
   return found;
 }
 
+function stateIn({ stats }: Scan, path: string): State | undefined {
+  const found = stats.get(path);
+  return found && toState(found);
+}
+
+/** Tells where Git holds the latest committed content of those files that differ from it. */
+function committedIn({ workTree }: Scan, paths: readonly string[]): CommittedFiles {
+  const files = new Map<string, CommittedFile>();
+  for (const path of paths) {
+    const file = workTree?.changed.get(path);
+    if (file) files.set(path, file);
+  }
+  return files;
+}
+
 /**
  * Whether a file lies in the cloud only, for example in OneDrive. It would be downloaded if it were read. Some disks also
  * tell of tiny files that they take no space.
@@ -148,41 +155,32 @@ export function createChangedFiles(threads: Threads) {
     });
   }
 
-  /** Reads the committed contents of files, whose paths are the maps' keys. */
-  async function readCommitted(
-    root: string | undefined,
-    files: ReadonlyMap<string, CommittedFile>,
-  ): Promise<Map<string, Buffer>> {
-    if (!root || files.size === 0) return new Map();
-    const contents = await threads.run(agentTasks.readCheckedOut, root, files).catch(() => []);
-    return new Map(
-      Array.from(contents, ([path, { buffer, byteOffset, length }]) => [
-        path,
-        Buffer.from(buffer, byteOffset, length),
-      ]),
-    );
+  /** Reads the committed contents of files. The maps' keys are their paths. */
+  async function readCommitted(root: string | undefined, files: CommittedFiles) {
+    if (!root || files.size === 0) return new Map<string, Buffer>();
+    const read = await threads.run(agentTasks.readCheckedOut, root, files).catch(() => []);
+    // A thread hands over plain bytes.
+    const toBuffer = (bytes: Uint8Array) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
+    return new Map(Array.from(read, ([path, bytes]) => [path, toBuffer(bytes)]));
   }
 
-  /** Lists the files that are watched. `isWhole` is false if the project has too many for that. */
-  async function list(folder: string, root: string | undefined, named: NamedFolders, withOwn: boolean) {
+  /** Looks at the files that are watched in and for a project, and also at those in `known`. */
+  async function scan(folder: string, root: string | undefined, named: NamedFolders, known?: Scan) {
     const made = join(folder, MADE_HERE);
-    const paths = new Set((await staysInside(made, folder)) ? await listFolder(made) : []);
+    const paths = new Set(known?.paths);
+    const add = (found: Iterable<string> = []) => [...found].forEach((path) => void paths.add(path));
+    if (await staysInside(made, folder)) add(await listFolder(made));
+    const withOwn = known?.isWhole !== false;
     const workTree = withOwn && root ? await readWorkTree(root, folder) : undefined;
-    const own =
-      withOwn && !root ? await listFolder(folder, MOST_FILES) : workTree && [...workTree.changed.keys()];
-    for (const path of own ?? []) paths.add(path);
+    const own = withOwn && !root ? await listFolder(folder, MOST_FILES) : workTree?.changed.keys();
+    add(own);
     const isWhole = own !== undefined;
-    for (const path of await named.listDocuments((place) => isWhole && isInside(place, folder)))
-      paths.add(path);
-    return { paths, isWhole, workTree };
+    add(await named.listDocuments((place) => isWhole && isInside(place, folder)));
+    return { paths, isWhole, workTree, stats: await readStats(paths) };
   }
 
   /** Reads the files as they are before a command. Of those outside the project, only named ones are downloaded. */
-  async function readContents(
-    folder: string,
-    files: ReadonlyMap<string, Stats>,
-    { isNamed }: NamedFolders,
-  ): Promise<typeof lastRead> {
+  async function readContents(folder: string, files: Scan["stats"], { isNamed }: NamedFolders) {
     const read: typeof lastRead = new Map();
     let room = MOST_BYTES;
     const isNear = ([path, stats]: [string, Stats]) =>
@@ -214,57 +212,49 @@ export function createChangedFiles(threads: Threads) {
 
   /**
    * Call this before a command starts. `folder` is the project's, with all links followed. Files for which `isOthers`
-   * returns true never count as the command's work. `followsSaves` costs a little for as long as the command runs.
+   * returns true never count as the command's work. Call `endFollowing` when it has ended.
    */
-  return async (
-    folder: string,
-    named: NamedFolders,
-    isOthers: (path: string) => boolean,
-    followsSaves: boolean,
-  ): Promise<WatchedCommand> => {
+  return async (folder: string, named: NamedFolders, isOthers: (path: string) => boolean) => {
     const [began, beganOnClock] = [Date.now(), performance.now()];
     const root = await findRoot(join(folder, "any"));
-    const listed = await list(folder, root, named, true);
-    const old = await readStats(listed.paths);
-    const contents = await readContents(folder, old, named);
+    const before = await scan(folder, root, named);
+    /** What the files held when the command began, or when they were last written in Vantre. */
+    const contents = await readContents(folder, before.stats, named);
     /** Files that were written in Vantre since the command began. Later changes in them are the command's work. */
     const written = new Set<string>();
-    const saves = new Map<string, ReadFile[]>();
-    for (const path of contents.keys()) if (followsSaves && OFFICE_DOCUMENT.test(path)) saves.set(path, []);
-    const noteSaves = () =>
-      inPortions([...saves], async ([path, known]) => {
-        const stats = await lstat(path).catch(() => null);
-        const state = stats && toState(stats);
-        if (!state || state === (known.at(-1) ?? contents.get(path))?.state || stats.size > MOST_BYTES)
-          return;
-        const content = await readFile(path).catch(() => null);
-        if (content) known.push({ state, content });
-      });
-    const looking = saves.size > 0 ? setInterval(noteSaves, LOOK_MS).unref() : undefined;
-    const endFollowingWrites = followOwnWrites(async (path) => {
-      if (!isInside(path, folder) && !listed.paths.has(path)) return;
+    const endFollowing = followOwnWrites(async (path) => {
+      if (!isInside(path, folder) && !before.paths.has(path)) return;
       const stats = (await readStats([path])).get(path);
       const content = stats && stats.size <= MOST_BYTES && (await readFile(path).catch(() => null));
       if (!content) return;
-      old.set(path, stats);
+      before.stats.set(path, stats);
       contents.set(path, { state: toState(stats), content });
-      for (const paths of [listed.paths, written]) paths.add(path);
+      for (const paths of [before.paths, written]) paths.add(path);
     });
 
+    /** Whether the file has changed, and nobody but the command is known to have done it. */
+    function isOfCommand(path: string, now: Scan): boolean {
+      if (isOthers(path)) return false;
+      const [was, is] = [stateIn(before, path), stateIn(now, path)];
+      if (before.paths.has(path) && is === was) return false;
+      // Another command has just ended, and the user's version of a document is now kept here.
+      if (!was && basename(dirname(path)) === EARLIER_VERSIONS) return false;
+      const other = left.get(path);
+      if (other && other.at > beganOnClock && other.is === is) return false;
+      return written.has(path) || !isWrittenSince(beganOnClock, path);
+    }
+
     /**
-     * Finds files whose uncommitted changes the command has thrown away before it made a commit, for example with
-     * `git checkout FILE && git commit`. They're then as they were in the latest commit before.
+     * Finds files whose uncommitted changes the command has thrown away. If it has then made a commit, for example with
+     * `git checkout FILE && git commit`, they're as they were in the latest commit before.
      */
-    async function findDiscarded(paths: string[], present: ReadonlyMap<string, Stats>, workTree?: WorkTree) {
+    async function findDiscarded(changed: readonly string[], now: Scan, source: ChangeSource) {
+      const isClean = (path: string) => now.stats.has(path) && now.workTree?.changed.has(path) === false;
+      const cleaned = committedIn(before, changed.filter(isClean));
+      if (source === "command") return new Set(cleaned.keys());
       const discarded = new Set<string>();
-      if (!root || !workTree || workTree.stashes !== listed.workTree?.stashes) return discarded;
-      const earlier = new Map(
-        paths.flatMap((path): [string, CommittedFile][] => {
-          const file = listed.workTree?.changed.get(path);
-          return file && present.has(path) && !workTree.changed.has(path) ? [[path, file]] : [];
-        }),
-      );
-      for (const [path, committed] of await readCommitted(root, earlier)) {
+      if (source === "unknown" || now.workTree?.stashes !== before.workTree?.stashes) return discarded;
+      for (const [path, committed] of await readCommitted(root, cleaned)) {
         const content = await readFile(path).catch(() => null);
         if (content && committed.equals(content)) discarded.add(path);
       }
@@ -272,97 +262,71 @@ export function createChangedFiles(threads: Threads) {
     }
 
     /** Finds out which of the files in `older` were renamed. They still have their inode numbers from before. */
-    async function findRenamed(
-      older: readonly string[],
-      present: ReadonlyMap<string, Stats>,
-      inGit: ReadonlyMap<string, CommittedFile>,
-    ): Promise<Rename[]> {
+    async function findRenamed(older: readonly string[], { stats }: Scan, inGit: CommittedFiles) {
       if (!older.length) return [];
       const ofGit = root ? await threads.run(agentTasks.readNumbers, root, inGit).catch(() => []) : [];
-      const former = new Map([...ofGit, ...Array.from(old, ([path, { ino }]) => [ino, path] as const)]);
+      const others = Array.from(before.stats, ([path, { ino }]) => [ino, path] as const);
+      const former = new Map([...ofGit, ...others]);
       const renamed = older.flatMap((to) => {
-        const { ino = 0 } = present.get(to) ?? {};
+        const { ino = 0 } = stats.get(to) ?? {};
         const from = former.get(ino) ?? former.get(ino % GIT_NUMBERS);
-        return from && present.get(from)?.ino !== ino ? { from, to } : [];
+        return from && stats.get(from)?.ino !== ino ? { from, to } : [];
       });
-      return withoutReplacing(renamed, (path) => old.has(path) || inGit.has(path));
+      return withoutReplacing(renamed, (path) => before.stats.has(path) || inGit.has(path));
     }
 
-    async function findChanges(only?: ReadonlySet<string>): Promise<CommandChanges> {
-      const { paths, workTree, isWhole } = await list(folder, root, named, listed.isWhole);
-      const all = new Set([...listed.paths, ...paths]);
-      const present = await readStats(all);
-      /** Whether the file was there before. It can have been elsewhere, or ignored by Git. Some disks don't tell that. */
-      const isOlder = ({ birthtimeMs, ctimeMs }: Stats) => (birthtimeMs || ctimeMs) < began - CLOCK_TICK_MS;
-
-      /** Whether the file has changed, and nobody but the command is known to have done it. */
-      function isOfCommand(path: string): boolean {
-        if (isOthers(path)) return false;
-        const [was, is] = [old.get(path), present.get(path)];
-        const state = is && toState(is);
-        if (listed.paths.has(path) && state === (was && toState(was))) return false;
-        // Another command has just ended, and the user's version of a document is now kept here.
-        if (!was && basename(dirname(path)) === EARLIER_VERSIONS) return false;
-        const other = left.get(path);
-        const isOfOther = other !== undefined && other.at > beganOnClock && other.is === state;
-        return !isOfOther && (written.has(path) || !isWrittenSince(beganOnClock, path));
-      }
-      const changed = [...all].filter((path) => (!only || only.has(path)) && isOfCommand(path));
+    /**
+     * Finds what the command has changed so far, since it began or the file was last written in Vantre. With `only`, looks
+     * at no other files. `renamed` has the files that it has renamed, and perhaps changed too.
+     */
+    async function findChanges(only?: ReadonlySet<string>) {
+      const now = await scan(folder, root, named, before);
+      const changed = [...now.paths].filter((path) => (!only || only.has(path)) && isOfCommand(path, now));
+      const unknown = changed.filter((path) => !before.paths.has(path));
       /** Where Git holds the content of files that were as in the latest commit. */
-      const inGit = new Map(
-        changed.flatMap((path): [string, CommittedFile][] => {
-          const file = !listed.paths.has(path) && workTree?.changed.get(path);
-          return file ? [[path, file]] : [];
-        }),
-      );
+      const inGit = committedIn(now, unknown);
+      /** Files that were there before. They can have been elsewhere, or ignored by Git. Some disks don't tell that. */
       const older = changed.filter((path) => {
-        const is = present.get(path);
-        return is && isOlder(is);
+        const { birthtimeMs, ctimeMs = began } = now.stats.get(path) ?? {};
+        return (birthtimeMs || ctimeMs) < began - CLOCK_TICK_MS;
       });
       /** Files that the command has renamed or moved here, or that Git has ignored until now. */
-      const brought = new Set(older.filter((path) => !old.has(path) && !inGit.has(path)));
-      const isComplete = isWhole && listed.isWhole && changed.length - brought.size <= MOST_CHANGED;
-      const isSameVersion = workTree?.version === listed.workTree?.version;
-      const source = !isComplete ? "unknown" : isSameVersion ? "command" : "git";
+      const brought = new Set(older.filter((path) => !before.stats.has(path) && !inGit.has(path)));
+      const isComplete = now.isWhole && before.isWhole && changed.length - brought.size <= MOST_CHANGED;
+      const isSameVersion = now.workTree?.version === before.workTree?.version;
+      const source: ChangeSource = !isComplete ? "unknown" : isSameVersion ? "command" : "git";
       const committed = await readCommitted(source === "command" ? root : undefined, inGit);
-      const discarded =
-        source === "git" ? await findDiscarded(changed, present, workTree) : new Set<string>();
-      const renamed = source === "command" ? await findRenamed(older, present, inGit) : [];
+      const discarded = await findDiscarded(changed, now, source);
+      const renamed = source === "command" ? await findRenamed(older, now, inGit) : [];
       const renamedTo = new Set(renamed.map(({ to }) => to));
-      const sizeBefore = (path: string) =>
-        inGit.has(path) ? committed.get(path)?.length : old.get(path)?.size;
-      const goneSizes = new Set(changed.filter((path) => !present.has(path)).map(sizeBefore));
+      /** Returns null if there was no file, and nothing if its content isn't known. */
+      function contentBefore(path: string): Buffer | null | undefined {
+        if (inGit.has(path)) return committed.get(path);
+        return before.stats.has(path) ? contents.get(path)?.content : null;
+      }
+      const goneSizes = new Set(
+        changed.filter((path) => !now.stats.has(path)).map((path) => contentBefore(path)?.length),
+      );
       const files = changed.flatMap((filePath): ChangedFile | [] => {
-        const [was, is] = [old.get(filePath), present.get(filePath)];
-        const file = inGit.get(filePath);
-        const known = was ? contents.get(filePath)?.content : null;
-        const before = file ? committed.get(filePath) : known;
-        left.set(filePath, { is: is && toState(is), at: performance.now() });
-        if (before === undefined || (is && is.size > MOST_BYTES)) return [];
+        const is = stateIn(now, filePath);
+        left.set(filePath, { is, at: performance.now() });
+        const content = contentBefore(filePath);
+        const size = now.stats.get(filePath)?.size ?? 0;
+        if (content === undefined || size > MOST_BYTES) return [];
         // A revert would delete the user's only copy, unless the file was renamed and gets its old name back.
-        if (brought.has(filePath) && !renamedTo.has(filePath) && !goneSizes.has(is?.size)) return [];
+        if (brought.has(filePath) && !renamedTo.has(filePath) && !goneSizes.has(size)) return [];
         return {
           filePath,
-          was: was && toState(was),
-          is: is && toState(is),
-          before,
-          mode: was?.mode ?? file?.mode,
+          was: stateIn(before, filePath),
+          is,
+          before: content,
+          mode: (before.stats.get(filePath) ?? inGit.get(filePath))?.mode,
           isItsWork: source === "command" || discarded.has(filePath),
-          isAsCommitted:
-            is !== undefined &&
-            listed.workTree?.changed.has(filePath) === true &&
-            workTree?.changed.has(filePath) === false,
-          between: (saves.get(filePath) ?? []).filter(({ state }) => state !== (is && toState(is))),
+          isDiscarded: discarded.has(filePath),
         };
       });
       return { files, renamed, source };
     }
-    return {
-      findChanges,
-      endFollowing: () => {
-        clearInterval(looking);
-        endFollowingWrites();
-      },
-    };
+    return { contents, findChanges, endFollowing };
   };
 }

@@ -1,8 +1,18 @@
+import { isOpenElsewhere, OWN_DOCUMENT } from "../../disk/documents";
+import { isDocument } from "../../fileChanges/isDocument";
 import { type ChangedFile, dateOf } from "./changedFiles";
 import type { NamedFolders } from "./namedFolders";
+import { JUST_NOW_MS } from "./savedTexts";
 
-/** Who has changed a file while a command ran. With "either", that can't be told. */
-export type Changer = "command" | "user" | "either";
+/** A file that has changed while a command ran. */
+export interface FoundChange extends ChangedFile {
+  /** who has changed it; with "either", that can't be told */
+  changer: "command" | "user" | "either";
+  /** whether the user has it open in another program */
+  isOpen: boolean;
+  /** see the function of this name */
+  isDocument: boolean;
+}
 
 /** A command that took no longer has made all changes itself. */
 const MOMENT_MS = 3000;
@@ -17,21 +27,26 @@ const AT_ONCE_MS = 1000;
  * - Any other file is the user's, such as a letter that they write while packages are installed.
  * - But if its folder or ending is named, it can be either's: slow scripts write one picture after another.
  */
-export function findChangers(
+export async function findChangers(
   files: readonly ChangedFile[],
-  tookMs: number,
+  { began, ended }: { began: number; ended: number },
   { isNamed, mayBeMeant }: Pick<NamedFolders, "isNamed" | "mayBeMeant">,
-  open: ReadonlySet<ChangedFile>,
-): Map<ChangedFile, Changer> {
+): Promise<FoundChange[]> {
   const dates = files.flatMap(({ is }) => (is ? dateOf(is) : []));
   const isAlone = (date: number) => dates.filter((other) => Math.abs(other - date) < AT_ONCE_MS).length === 1;
-  return new Map(
-    files.map((file) => {
-      const { filePath, is } = file;
-      if (tookMs <= MOMENT_MS || !is || !isAlone(dateOf(is))) return [file, "command"];
-      if (open.has(file)) return [file, "user"];
-      if (isNamed(filePath)) return [file, "command"];
-      return [file, mayBeMeant(filePath) ? "either" : "user"];
-    }),
-  );
+  function changerOf({ filePath, is }: ChangedFile, isOpen: boolean): FoundChange["changer"] {
+    if (ended - began <= MOMENT_MS || !is || !isAlone(dateOf(is))) return "command";
+    if (isOpen && dateOf(is) < ended - JUST_NOW_MS) return "user";
+    if (isNamed(filePath)) return "command";
+    return mayBeMeant(filePath) ? "either" : "user";
+  }
+  const roots = new Map<string, Promise<string | undefined>>();
+  const found: FoundChange[] = [];
+  for (const file of files) {
+    const { filePath } = file;
+    const isOpen = OWN_DOCUMENT.test(filePath) && (await isOpenElsewhere(filePath));
+    const changer = changerOf(file, isOpen);
+    found.push({ ...file, changer, isOpen, isDocument: await isDocument(filePath, roots) });
+  }
+  return found;
 }

@@ -7,18 +7,19 @@ import { readContent } from "../../fileChanges/readContent";
 import type { Threads } from "../../threads/threads";
 import { agentTasks } from "../threadTasks";
 
-/** What the user had saved in a file that a command has written over. */
-interface LostText {
+/** What somebody has saved in a file while a command ran, which then wrote over it. */
+export interface LostSave {
   filePath: string;
-  text: string;
+  content: Buffer;
+  savedAt: number;
 }
 
 /** Longer texts are data, which nobody writes by hand. */
 const LONGEST = 1_000_000;
 /** A background command can run for days, so only so many texts are kept of each file. */
 const MOST_TEXTS = 10;
-/** A script that writes a text mostly ends at once after that. */
-const END_MS = 1500;
+/** A script that writes a file mostly ends at once after that. */
+export const JUST_NOW_MS = 1500;
 
 async function read(path: string): Promise<string | undefined> {
   const content = await readContent(path);
@@ -41,11 +42,8 @@ export function followSavedTexts(fileChanges: Pick<FileChanges, "writeForUser">,
     if (texts && texts.length > MOST_TEXTS) texts.splice(1, 1);
   });
 
-  let putBackAll: () => void;
-  const isPutBack = new Promise<void>((resolve) => {
-    putBackAll = resolve;
-  });
   let hasEnded = false;
+  const isPutBack = new AbortController();
 
   return {
     /** Call this before the user saves the file. */
@@ -63,18 +61,21 @@ export function followSavedTexts(fileChanges: Pick<FileChanges, "writeForUser">,
     async willBeShown(path: string): Promise<void> {
       const saved = files.get(path)?.at(-1)?.at(-1);
       if (saved !== undefined && saved !== (await read(path)))
-        await Promise.race([isPutBack, pause(END_MS, undefined, { ref: false })]);
+        await pause(JUST_NOW_MS, undefined, { ref: false, signal: isPutBack.signal }).catch(() => {});
     },
     /**
-     * Puts what the command has written over into the files again. Leaves files alone that were last changed before `since`.
-     * Returns the texts of which a part can't be put back, since the command has changed the same lines.
+     * Puts what the command has written over into the files again. Returns the texts of which a part can't be put back, since
+     * the command has changed the same lines. While a command runs in the background, the user may also have taken back what
+     * they had saved, for example with Git. So only what was written at its end is then the command's.
      */
-    async putBack(since: number): Promise<LostText[]> {
+    async putBack(wasInBackground: boolean): Promise<LostSave[]> {
+      const since = wasInBackground ? Date.now() - JUST_NOW_MS : 0;
       hasEnded = true;
       endFollowing();
-      const lost: LostText[] = [];
+      const lost: LostSave[] = [];
       for (const [filePath, lists] of files) {
         const saved = lists.at(-1)?.at(-1) ?? "";
+        const lose = () => lost.push({ filePath, content: Buffer.from(saved), savedAt: Date.now() });
         const present = await read(filePath);
         if (present === undefined || (lists.length === 1 && present === saved)) continue;
         const write = async () => {
@@ -82,11 +83,11 @@ export function followSavedTexts(fileChanges: Pick<FileChanges, "writeForUser">,
           if (current === undefined || (await stat(filePath)).mtimeMs < since) return;
           const { text, isWhole } = await threads.run(agentTasks.withSavedTexts, current, lists);
           if (text !== current) await writeText(filePath, text);
-          if (!isWhole) lost.push({ filePath, text: saved });
+          if (!isWhole) lose();
         };
-        await fileChanges.writeForUser(filePath, write).catch(() => lost.push({ filePath, text: saved }));
+        await fileChanges.writeForUser(filePath, write).catch(lose);
       }
-      putBackAll();
+      isPutBack.abort();
       return lost;
     },
   };

@@ -1,0 +1,91 @@
+import { existsSync } from "node:fs";
+import { basename } from "node:path";
+import { hostText } from "../../../contract";
+import { MADE_HERE } from "../../disk/documents";
+import { EARLIER_VERSIONS, keepVersion, versionsOf } from "../../disk/keepVersion";
+import type { TellUser } from "../../windows/tellUser";
+import { dateOf, type State } from "./changedFiles";
+import type { Note } from "./describeForModel";
+import type { FoundChange } from "./findChangers";
+import type { Makers } from "./makers";
+import type { LostSave } from "./savedTexts";
+
+const WEB_PAGE = /\.html?$/i;
+
+/** The name of a version ends like this if another chat has made it. */
+const OF_CHAT = " (other chat)";
+
+interface Context {
+  makers: Makers;
+  tellUser: TellUser;
+  isNamed(path: string): boolean;
+  chatId?: string;
+  /** files of which the review brings back what they held */
+  restorable: readonly FoundChange[];
+}
+
+/**
+ * Keeps documents of the user and of other chats as they were before a command has changed or deleted them, unless the
+ * review brings them back. Tells the user of what they had written themselves. Returns what the model is to know.
+ */
+export async function keepLostWork(
+  files: readonly FoundChange[],
+  lostSaves: readonly LostSave[],
+  { makers, tellUser, isNamed, chatId, restorable }: Context,
+): Promise<Note[]> {
+  const notes: Note[] = [];
+  const made = makers.madePaths();
+  const ofUser: { filePath: string; name: string; version: string; path: string }[] = [];
+
+  /** Where the files are now, by their states. A file that was only moved has kept its own. */
+  const places = new Map(files.map(({ is, filePath }) => [is, filePath]));
+  places.delete(undefined);
+  const movedNames = new Set(files.map(({ was, is }) => !is && basename(places.get(was) ?? "")));
+
+  /** Tells whose work gets lost with what the document held before, if it's anybody's. */
+  async function findLoss(file: FoundChange, was: State): Promise<Note[0] | undefined> {
+    const { filePath, is } = file;
+    if (!file.isDocument || restorable.includes(file)) return undefined;
+    // A program that builds a website writes hundreds of pages, which the command doesn't name.
+    if (WEB_PAGE.test(filePath) && !filePath.includes(MADE_HERE) && !isNamed(filePath)) return undefined;
+    if (!is) {
+      if (places.has(was)) return undefined;
+      // What a chat has made and deleted again isn't under review, though the user may have corrected it.
+      if (makers.isOfUser(filePath, was) && made.has(filePath)) return "usersVersion";
+      return movedNames.has(basename(filePath)) ? "replaced" : undefined;
+    }
+    if (makers.isOfUser(filePath, was)) return "usersVersion";
+    // Once the user has worked on a document, their work can also be in what agents have written since.
+    const making = makers.makingOf(was);
+    // If they have renamed it in another program, its versions still lie where it was.
+    const versions = await Promise.all([filePath, making?.path || filePath].map(versionsOf));
+    if (versions.flat().length > 0) return "usersVersion";
+    return chatId && making?.chatId && making.chatId !== chatId ? "otherChatsVersion" : undefined;
+  }
+
+  for (const { filePath, content, savedAt } of lostSaves) {
+    const version = await keepVersion(filePath, content, savedAt);
+    notes.push(["savedMeanwhile", version.path]);
+    ofUser.push({ ...version, filePath });
+  }
+  for (const file of files) {
+    const { filePath, was, before, changer } = file;
+    const loss = was && before && (await findLoss(file, was));
+    if (!loss) continue;
+    const end = loss === "otherChatsVersion" ? OF_CHAT : "";
+    const version = await keepVersion(filePath, before, dateOf(was), end);
+    // If the user may have saved the document, only the model can know whether the command has written it after all.
+    const isSure = changer === "command";
+    notes.push([isSure ? loss : "beforePerhapsUsers", version.path]);
+    if (isSure && makers.isOfUser(filePath, was) && loss === "usersVersion")
+      ofUser.push({ ...version, filePath });
+  }
+
+  const [first] = ofUser;
+  if (!first) return notes;
+  const several = { number: ofUser.length, folder: EARLIER_VERSIONS };
+  const ofFirst = existsSync(first.filePath) ? "versionKept" : "deletedKept";
+  const notice = ofUser.length > 1 ? hostText("versionsKept", several) : hostText(ofFirst, first);
+  tellUser(notice, undefined, first.path);
+  return notes;
+}

@@ -1,0 +1,35 @@
+import { lstat, readFile } from "node:fs/promises";
+import { inPortions } from "../../async/inPortions";
+import { OFFICE_DOCUMENT } from "../../disk/documents";
+import { type ChangedFile, dateOf, type State, toState } from "./changedFiles";
+import type { LostSave } from "./savedTexts";
+
+/** So often, it's looked whether a document was saved. */
+const LOOK_MS = 1000;
+
+/**
+ * The user can save a document in an office program while a command runs that then writes over it. `before` has what the
+ * files held when the command began. Call the returned function when it has ended. That returns what the documents have held
+ * in between.
+ */
+export function followSavedDocuments(before: ReadonlyMap<string, { state: State }>) {
+  const saves: LostSave[] = [];
+  const states = new Map<string, State>();
+  for (const [path, { state }] of before) if (OFFICE_DOCUMENT.test(path)) states.set(path, state);
+  const look = () =>
+    inPortions([...states], async ([filePath, known]) => {
+      const stats = await lstat(filePath).catch(() => null);
+      const state = stats ? toState(stats) : known;
+      const content = state !== known && (await readFile(filePath).catch(() => null));
+      if (!content) return;
+      states.set(filePath, state);
+      saves.push({ filePath, content, savedAt: dateOf(state) });
+    });
+  const looking = states.size > 0 ? setInterval(look, LOOK_MS).unref() : undefined;
+
+  return (changed: readonly ChangedFile[]): LostSave[] => {
+    clearInterval(looking);
+    const now = new Map(changed.map(({ filePath, is }) => [filePath, is && dateOf(is)]));
+    return saves.filter(({ filePath, savedAt }) => now.has(filePath) && now.get(filePath) !== savedAt);
+  };
+}
