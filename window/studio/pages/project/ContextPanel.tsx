@@ -147,9 +147,6 @@ const DOCUMENT_KINDS = [
   [/\.(?:pdf|docx?|rtf|odt)$/i, DocumentIcon],
 ] as const;
 
-/** The last characters of a long name are always visible, because similar names often differ only there. */
-const NAME_END = 12;
-
 interface EntryRowProps {
   entry: ShelfEntry;
   onOpen(): void;
@@ -159,21 +156,20 @@ interface EntryRowProps {
 function EntryRow({ entry: { name, path, updatedAt }, onOpen, onAction }: EntryRowProps) {
   const { t } = useTranslation();
   const { openPath, revealItemInFolder } = window.hostAPI;
+  const nameStart = name.lastIndexOf("/") + 1;
   const KindIcon = DOCUMENT_KINDS.find(([pattern]) => pattern.test(name))?.[1];
   return (
     <div className={page.row}>
       {KindIcon ? <KindIcon size={14} /> : <FileTypeIcon name={name} />}
       <button
         type="button"
-        className={`${page.link} ${page.grow}`}
+        className={`${page.link} ${styles.document}`}
         title={path}
         aria-label={name}
         onClick={onOpen}
       >
-        <span className={styles.name}>
-          <span>{name.slice(0, -NAME_END)}</span>
-          <span>{name.slice(-NAME_END)}</span>
-        </span>
+        {name.slice(nameStart)}
+        {nameStart > 0 && <span className={page.note}>{name.slice(0, nameStart - 1)}</span>}
       </button>
       <span className={page.note}>{formatStudioWhen(updatedAt)}</span>
       <MoreMenu
