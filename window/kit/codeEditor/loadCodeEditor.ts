@@ -1,5 +1,7 @@
 import type * as Monaco from "monaco-editor";
+import { normalizeUiLanguage, type UiLanguage } from "../../../contract";
 import { useGlobalStore } from "../../core";
+import { i18n } from "../../i18n";
 import { codeEditorColours } from "./codeEditorColours";
 
 export type CodeEditorModule = typeof Monaco;
@@ -26,7 +28,19 @@ export function loadCodeEditor(): Promise<CodeEditorModule> {
   return loading;
 }
 
+/** The editor's own texts, in each language that the window has. */
+const TEXTS: Record<UiLanguage, () => Promise<unknown>> = {
+  en: async () => {},
+  de: () => import("monaco-editor/nls/lang/de.js"),
+  es: () => import("monaco-editor/nls/lang/es.js"),
+  fr: () => import("monaco-editor/nls/lang/fr.js"),
+  it: () => import("monaco-editor/nls/lang/it.js"),
+  ja: () => import("monaco-editor/nls/lang/ja.js"),
+};
+
 async function load(): Promise<CodeEditorModule> {
+  // The editor only reads its texts while it's loaded, so another language shows there from the next start.
+  await TEXTS[normalizeUiLanguage(i18n.language)]();
   const [monaco, { createEditorWorker }] = await Promise.all([
     import("monaco-editor"),
     import("./editorWorkers"),
