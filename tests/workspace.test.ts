@@ -188,6 +188,37 @@ it("lets a page be written in at once, and shows its text again after a restart"
   await until(async () => expect(await firstLine()).toBe("My own # Notes"));
 });
 
+it("stays at the same place of a long text between its preview and the editor, with the keyboard in the text", async () => {
+  const table = `| a | b |\n|---|---|\n${"| one | two |\n".repeat(60)}`;
+  const block = (n: number) =>
+    n % 50 ? `Word${n} ${"and so on ".repeat((n * 7) % 90)}` : `- item\n\n${table}`;
+  const text = Array.from({ length: 300 }, (_, n) => block(n)).join("\n\n");
+  await writeFile(at("book.md"), `# Book\n\n[^1]: A note\n\n${text}`);
+  await open("book.md");
+  const switchTo = (name: "Edit" | "Preview") => page.getByRole("radio", { name }).click();
+  const inPreview = (n: number) => page.locator("p", { hasText: new RegExp(`^Word${n} `) });
+  const line = (words: string) =>
+    page.locator(".monaco-editor .view-line", { hasText: words.replaceAll(" ", "\u00a0") });
+  await inPreview(299).waitFor({ state: "attached" });
+  await inPreview(231).evaluate((element) => element.scrollIntoView({ block: "center" }));
+  await switchTo("Edit");
+  await line("Word231 ").waitFor();
+
+  await switchTo("Edit");
+  await page.keyboard.press("Control+f");
+  await page.keyboard.type("Word123");
+  await line("Word123 ").waitFor();
+  await page.keyboard.press("Escape");
+  await switchTo("Preview");
+  const isInView = () =>
+    inPreview(123).evaluate((element) => {
+      const { top } = element.getBoundingClientRect();
+      return element.checkVisibility({ visibilityProperty: true }) && top > 0 && top < innerHeight;
+    });
+  await inPreview(123).waitFor();
+  expect(await isInView()).toBe(true);
+});
+
 it("lets go of what the user discards, and merges the rest with what has changed while it was closed", async () => {
   await typeInto("one.txt", "given up ");
   await quit("Discard");

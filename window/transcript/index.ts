@@ -38,6 +38,7 @@ export * from "./format/durations";
 export { transcriptForChat, transcriptForContext, transcriptForEngine } from "./forRoomsBelow";
 export { findPart } from "./links/scrollToPart";
 export { ShownProjectContext } from "./links/textPlace";
+export { blockFinder } from "./markdown/blockPlaces";
 export { definitionsIn } from "./markdown/definitions";
 export { MarkdownContent } from "./markdown/MarkdownContent";
 export { MarkdownTextSegment } from "./markdown/MarkdownTextSegment";

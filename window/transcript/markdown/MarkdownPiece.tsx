@@ -8,6 +8,7 @@ import { InlineCode } from "../links/InlineCode";
 import { MarkdownLink } from "../links/MarkdownLink";
 import { ShownFileContext } from "../links/textPlace";
 import { MarkdownImage } from "../media/MarkdownImage";
+import { markPlaces } from "./blockPlaces";
 import { DefinitionsContext, definitionsFor } from "./definitions";
 import { drawHtml } from "./drawHtml";
 import { keepLoneSigns, keepNumbers } from "./keepSigns";
@@ -17,7 +18,7 @@ import { TextContext } from "./textContext";
 import { tidyReply } from "./tidyReply";
 
 /** A part of a text that can be parsed alone. HTML in it is drawn only if the text comes from a file. */
-export const MarkdownPiece = memo(({ text: written }: { text: string }) => {
+export const MarkdownPiece = memo(({ text: written, place }: { text: string; place?: number }) => {
   const definitions = useContext(DefinitionsContext);
   const isOfFile = useContext(ShownFileContext) !== null;
   const { isCut } = useContext(TextContext);
@@ -38,21 +39,24 @@ export const MarkdownPiece = memo(({ text: written }: { text: string }) => {
         ))}
       </table>
     );
-  return <ParsedMarkdown text={definitionsFor(text, definitions) + text} isCut={isCut} />;
+  return <ParsedMarkdown text={definitionsFor(text, definitions) + text} isCut={isCut} place={place} />;
 });
 
 interface ParsedMarkdownProps {
   text: string;
   isCut?: boolean;
   renderers?: Components;
+  /** the number of the piece in its text */
+  place?: number;
 }
 
 /** Markdown that is parsed again only when its text changes. */
-const ParsedMarkdown = memo(({ text, isCut, renderers = RENDERERS }: ParsedMarkdownProps) => {
+const ParsedMarkdown = memo(({ text, isCut, renderers = RENDERERS, place }: ParsedMarkdownProps) => {
   const isOfFile = useContext(ShownFileContext) !== null;
+  const plugins = isCut ? PLUGINS : WHOLE_PLUGINS;
   return (
     <Markdown
-      remarkPlugins={isCut ? PLUGINS : WHOLE_PLUGINS}
+      remarkPlugins={isOfFile && place !== undefined ? [...plugins, [markPlaces, place]] : plugins}
       remarkRehypeOptions={isOfFile ? FILE_TO_ELEMENTS : TO_ELEMENTS}
       rehypePlugins={isOfFile ? FILE_PLUGINS : undefined}
       components={renderers}

@@ -119,6 +119,7 @@ function MarkdownBody({ text, isGrowing, isCut }: MarkdownBodyProps) {
       <PieceRun
         // biome-ignore lint/suspicious/noArrayIndexKey: the text is cut at the same places each time
         key={place}
+        start={place * RUN_LENGTH}
         pieces={pieces.slice(place * RUN_LENGTH, end)}
         details={details}
         lastDetails={end < pieces.length ? details : lastDetails}
@@ -130,6 +131,8 @@ function MarkdownBody({ text, isGrowing, isCut }: MarkdownBodyProps) {
 const RUN_LENGTH = 50;
 
 interface PieceRunProps {
+  /** the number of the first piece */
+  start: number;
   pieces: readonly string[];
   details: TextDetails;
   lastDetails: TextDetails;
@@ -137,11 +140,11 @@ interface PieceRunProps {
 
 /** A run of neighbouring pieces. With runs, a new word in a long text doesn't mean comparing all pieces. */
 const PieceRun = memo(
-  ({ pieces, details, lastDetails }: PieceRunProps) =>
+  ({ start, pieces, details, lastDetails }: PieceRunProps) =>
     pieces.map((piece, place) => (
       // biome-ignore lint/suspicious/noArrayIndexKey: as above
       <TextContext key={place} value={place === pieces.length - 1 ? lastDetails : details}>
-        <MarkdownPiece text={piece} />
+        <MarkdownPiece text={piece} place={start + place} />
       </TextContext>
     )),
   (before, after) =>

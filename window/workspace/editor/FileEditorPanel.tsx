@@ -1,8 +1,9 @@
+import type { editor } from "monaco-editor";
 import { useEffect, useRef, useState } from "react";
 import { useTabStore } from "../../chat";
 import { useCurrentProjectPath } from "../../core";
 import { type FileViewMode, getFileViewMode, planTabHeaderAction, setFileViewMode } from "../../engine";
-import { isInlineMediaFile, isMarkdownFile, mediaKindOf, toShownPath } from "../../files";
+import { isInlineMediaFile, isMarkdownFile, mediaKindOf, setPendingReveal, toShownPath } from "../../files";
 import { useTranslation } from "../../i18n";
 import { FileTypeIcon, Segmented } from "../../kit";
 import { ClosedFileNotice } from "./ClosedFileNotice";
@@ -11,6 +12,8 @@ import { FileNoticeBar } from "./FileNoticeBar";
 import { MarkdownPreview } from "./MarkdownPreview";
 import { type ImageMode, MediaView } from "./MediaView";
 import { textOf } from "./openFiles/fileTexts";
+import { placeShown, rememberScroll } from "./previewScroll";
+import { focusShownEditor, placeInEditor } from "./shownEditors";
 import { useCodeEditor } from "./useCodeEditor";
 import { useOpenFile } from "./useOpenFile";
 import { useSaveShortcut } from "./useSaveShortcut";
@@ -30,6 +33,7 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
   const [imageMode, setImageMode] = useImageMode(path);
   const element = useRef<HTMLDivElement>(null);
   const noticeBar = useRef<HTMLDivElement>(null);
+  const page = useRef<HTMLDivElement>(null);
 
   const isMedia = path !== null && isInlineMediaFile(path);
   const isClosed = state?.stage === "tooLarge" || state?.stage === "unreadable";
@@ -60,7 +64,12 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
                 { id: "edit", label: t("common:buttons.edit") },
                 { id: "preview", label: t("fileBrowser:actions.preview") },
               ]}
-              onChange={setViewMode}
+              onChange={(mode) => {
+                // The click has taken the focus out of the text.
+                if (mode === viewMode) return focusShownEditor(path);
+                if (file?.model) takePlaceAlong(path, file.model, page.current);
+                setViewMode(mode);
+              }}
             />
           )}
           {isMedia && mediaKindOf(path) === "image" && (
@@ -84,7 +93,9 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
           className={`monaco-component ${styles.editor}`}
           hidden={!isOnScreen}
         />
-        {isPreview && file?.model && <MarkdownPreview key={path} path={path} text={textOf(file.model)} />}
+        {isPreview && file?.model && (
+          <MarkdownPreview key={path} path={path} text={textOf(file.model)} page={page} />
+        )}
         {file && isClosed && <ClosedFileNotice file={file} state={state} />}
         {path && isMedia && <MediaView key={path} path={path} mode={imageMode} />}
       </div>
@@ -99,6 +110,19 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
       )}
     </section>
   );
+}
+
+/** Lets the next view of the text begin where the user is in this one. `page` is the preview, if that is shown. */
+function takePlaceAlong(path: string, model: editor.ITextModel, page: HTMLElement | null): void {
+  const at = page ? placeShown(path, page, textOf(model)) : placeInEditor(path);
+  if (at === undefined) return;
+  if (!page) return rememberScroll(path, { at });
+  const { lineNumber, column } = model.getPositionAt(at);
+  setPendingReveal(path, {
+    line: lineNumber,
+    match: { text: "", column: column - 1 },
+    isOfPreview: true,
+  });
 }
 
 /** In a narrow pane, the folder is shortened before the file's name. */

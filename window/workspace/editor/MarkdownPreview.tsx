@@ -1,5 +1,6 @@
 import {
   type MouseEvent,
+  type RefObject,
   startTransition,
   useEffect,
   useLayoutEffect,
@@ -28,11 +29,18 @@ function useDrawnLength({ length }: string) {
   return [drawn, setDrawn] as const;
 }
 
-export function MarkdownPreview({ path, text }: { path: string; text: string }) {
+interface MarkdownPreviewProps {
+  path: string;
+  text: string;
+  page: RefObject<HTMLDivElement | null>;
+}
+
+export function MarkdownPreview({ path, text, page }: MarkdownPreviewProps) {
   const [drawn, setDrawn] = useDrawnLength(text);
   const isWhole = useRef(false);
   const definitions = useMemo(() => definitionsIn(text), [text]);
-  const page = useRef<HTMLDivElement>(null);
+  const latestText = useRef(text);
+  latestText.current = text;
   const isRestoring = useRef(false);
   const resizedAt = useRef(0);
 
@@ -47,7 +55,7 @@ export function MarkdownPreview({ path, text }: { path: string; text: string }) 
     const restore = () => {
       end();
       isRestoring.current = true;
-      end = restoreScroll(element, path, isWhole, () => {
+      end = restoreScroll(element, path, latestText.current, isWhole, () => {
         isRestoring.current = false;
       });
     };
@@ -65,7 +73,7 @@ export function MarkdownPreview({ path, text }: { path: string; text: string }) 
       end();
       observer.disconnect();
     };
-  }, [path]);
+  }, [path, page]);
 
   const noteScroll = () => {
     const element = page.current;

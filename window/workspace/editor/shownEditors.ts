@@ -11,11 +11,14 @@ interface ShownFile {
   path: string;
 }
 
+/** The editor's option to scroll without an animation. */
+const IMMEDIATE = 1;
+
 /** The visible editors, by their file. */
 const shown = new Map<ShownFile, editor.IStandaloneCodeEditor>();
 const editorOf = (path: string) => [...shown].find(([file]) => file.path === path)?.[1];
 
-function goTo(codeEditor: editor.IStandaloneCodeEditor, { line, match }: PlaceInText): void {
+function goTo(codeEditor: editor.IStandaloneCodeEditor, { line, match, isOfPreview }: PlaceInText): void {
   const model = codeEditor.getModel();
   const lineNumber = Math.min(Math.max(line, 1), model?.getLineCount() ?? 1);
   const text = model?.getLineContent(lineNumber) ?? "";
@@ -31,8 +34,11 @@ function goTo(codeEditor: editor.IStandaloneCodeEditor, { line, match }: PlaceIn
     startColumn: Math.max(found, 0) + 1,
     endColumn: found < 0 ? 1 : found + (match?.text.length ?? 0) + 1,
   };
+  const position = { lineNumber, column: range.startColumn };
+  if (isOfPreview && codeEditor.getVisibleRanges().some((visible) => visible.containsPosition(position)))
+    return;
   codeEditor.setSelection(range);
-  codeEditor.revealRangeInCenter(range);
+  codeEditor.revealRangeInCenter(range, isOfPreview ? IMMEDIATE : undefined);
   if (!isUserWriting()) codeEditor.focus();
 }
 
@@ -42,6 +48,26 @@ export function revealPlace(path: string, place: PlaceInText): void {
   if (!codeEditor) return setPendingReveal(path, place);
   takePendingReveal(path);
   goTo(codeEditor, place);
+}
+
+/** What each editor looked like when it took over from the preview of its file. */
+const firstLooks = new WeakMap<editor.IStandaloneCodeEditor, string>();
+const lookOf = (codeEditor: editor.IStandaloneCodeEditor): string =>
+  `${codeEditor.getScrollTop()} ${codeEditor.getPosition()}`;
+
+/**
+ * The position in the text at which the user is: at the caret, or in the middle of the view if the caret is out of
+ * sight. Undefined if they came from the preview and have neither scrolled nor moved the caret since.
+ */
+export function placeInEditor(path: string): number | undefined {
+  const codeEditor = editorOf(path);
+  const model = codeEditor?.getModel();
+  const caret = codeEditor?.getPosition();
+  const [visible] = codeEditor?.getVisibleRanges() ?? [];
+  if (!codeEditor || !model || !caret || !visible || firstLooks.get(codeEditor) === lookOf(codeEditor))
+    return undefined;
+  if (visible.containsPosition(caret)) return model.getOffsetAt(caret);
+  return (model.getOffsetAt(visible.getStartPosition()) + model.getOffsetAt(visible.getEndPosition())) / 2;
 }
 
 export const focusShownEditor = (path: string): void => editorOf(path)?.focus();
@@ -149,6 +175,8 @@ export function noteShownEditor(file: ShownFile, codeEditor: editor.IStandaloneC
   shown.set(file, codeEditor);
   const place = takePendingReveal(file.path);
   if (place) goTo(codeEditor, place);
+  if (place?.isOfPreview) firstLooks.set(codeEditor, lookOf(codeEditor));
+  else firstLooks.delete(codeEditor);
   return () => {
     if (shown.get(file) === codeEditor) shown.delete(file);
   };
