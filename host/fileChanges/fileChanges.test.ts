@@ -1170,8 +1170,8 @@ it.each([
     name: "letter.md",
     before: "We meet.\nBring cake.\n\nYours\n",
     after: "We'd love to meet.\nBring cake.\n\nYours\n",
-    corrected: "We meet near the gate.\nBring cake, please.\n\nYours, Ann\n",
-    putBack: "We'd love to meet.\nBring cake.\n\nYours, Ann\n",
+    corrected: "Let's meet.\nBring cake, please.\n\nYours, Ann\n",
+    putBack: "We'd love to meet.\nBring cake, please.\n\nYours, Ann\n",
   },
   { name: "letter.docx", before: "\0one", after: "\0two", corrected: "\0mine", putBack: "\0two" },
 ])(

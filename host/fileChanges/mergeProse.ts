@@ -4,25 +4,35 @@ import { withOthersChanges } from "../../contract/withOthersChanges";
 /** Makes a line of each word, to merge single words. No text contains this. */
 const WORD_END = "\uE000\n";
 
-/**
- * Returns the baseline with what others have changed in a text, like `withOthersChanges`. In prose, each word can be changed
- * by itself, and a deleted sentence is gone, also if the chat had corrected it before.
- */
+/** Like `withOthersChanges`, but where both sides have changed the same sentence, only the same words are at odds. */
 export function mergeProse(
+  wanted: string,
+  written: string,
+  current: string,
+  othersWin = false,
+): string | null {
+  const merged = withOthersChanges(wanted, written, current, false, { keepsAdded: true });
+  if (merged !== null) return merged;
+  const [own, common, others] = [wanted, written, current].map((text) =>
+    text.replaceAll(" ", ` ${WORD_END}`),
+  );
+  return withOthersChanges(own, common, others, othersWin)?.replaceAll(WORD_END, "") ?? null;
+}
+
+/**
+ * A chat has changed a text, and others have changed it since. Returns the baseline with what these others have done. What
+ * they have deleted is gone, also if the chat had corrected it before.
+ */
+export function addToProse(
   baseline: string,
   written: string,
   current: string,
   baselineWins: boolean,
 ): string | null {
   const [before, after] = withoutDeleted(baseline, written, current);
-  const options = { keepsAdded: true };
-  if (baselineWins) return withOthersChanges(current, after, before, true, options);
-  const merged = withOthersChanges(before, after, current, false, options);
-  if (merged !== null) return merged;
-  const [wanted, common, present] = [before, after, current].map((text) =>
-    text.replaceAll(" ", ` ${WORD_END}`),
-  );
-  return withOthersChanges(wanted, common, present)?.replaceAll(WORD_END, "") ?? null;
+  return baselineWins
+    ? withOthersChanges(current, after, before, true, { keepsAdded: true })
+    : mergeProse(before, after, current);
 }
 
 /** Leaves the sentences out of the first two texts that the chat has only corrected, and that others have deleted since. */

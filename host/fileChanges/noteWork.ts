@@ -168,7 +168,7 @@ export async function addToBaseline(
   const own = await keepOwn(chat, row, current);
   if (!own || !current) return null;
   const { written, baseline } = own;
-  if (isProse(row.filePath)) return chat.mergeProse(baseline, written, current.text, baselineWins);
+  if (isProse(row.filePath)) return chat.addToProse(baseline, written, current.text, baselineWins);
   return baselineWins
     ? chat.withOthersChanges(current.text, written, baseline, true)
     : chat.withOthersChanges(baseline, written, current.text);

@@ -112,6 +112,7 @@ export function openReviews(options: Options): Reviews {
       justDecided: new Set(),
       acceptedText: (...texts) => threads.run(fileChangeTasks.acceptedText, ...texts),
       countChangedLines,
+      addToProse: (...texts) => threads.run(fileChangeTasks.addToProse, ...texts),
       mergeProse: (...texts) => threads.run(fileChangeTasks.mergeProse, ...texts),
       withFormatOf: (...texts) => threads.run(fileChangeTasks.withFormatOf, ...texts),
       withOthersChanges: (...texts) => threads.run(fileChangeTasks.withOthersChanges, ...texts),

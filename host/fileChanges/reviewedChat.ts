@@ -38,12 +38,13 @@ export interface ReviewedChat {
     withUndecided?: boolean,
   ): Promise<string>;
   countChangedLines(before: ReviewText | null, after: ReviewText | null): Promise<ChangedLines>;
-  mergeProse(
+  addToProse(
     baseline: string,
     written: string,
     current: string,
     baselineWins: boolean,
   ): Promise<string | null>;
+  mergeProse(wanted: string, written: string, current: string, othersWin?: boolean): Promise<string | null>;
   withFormatOf(current: string, written: string, baseline: string): Promise<string>;
   withOthersChanges(
     baseline: string,

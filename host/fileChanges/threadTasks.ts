@@ -17,6 +17,10 @@ export const fileChangeTasks = tasks({
     load: async () => (await import("./findMoved")).findMoved,
     limitMs: 10_000,
   },
+  addToProse: {
+    load: async () => (await import("./mergeProse")).addToProse,
+    limitMs: 10_000,
+  },
   mergeProse: {
     load: async () => (await import("./mergeProse")).mergeProse,
     limitMs: 10_000,

@@ -3,6 +3,7 @@ import { inEncodingOf } from "../disk/writeFile";
 import { noteOutcome, readBaseline, settleDecisions } from "./accepted";
 import { keepUsersVersion } from "./keepUsersVersion";
 import { noteOthersWork, noteOwnWrite } from "./noteWork";
+import { isProse } from "./othersLines";
 import { readContent } from "./readContent";
 import { changedMeanwhile, hashOf, type ReviewedChat, readUntouched, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -77,8 +78,9 @@ async function findOpen(chat: ReviewedChat, row: Snapshot): Promise<Snapshot> {
  * document is also kept as it is now. Throws if that happens in any other file.
  */
 async function takeInChanges(chat: ReviewedChat, row: Snapshot): Promise<void> {
-  const { snapshots, withOthersChanges } = chat;
+  const { snapshots } = chat;
   const { filePath } = row;
+  const merge = isProse(filePath) ? chat.mergeProse : chat.withOthersChanges;
   const current = await readContent(filePath);
   if (hashOf(current) === row.lastSeen) return;
   await settleDecisions(chat, row);
@@ -88,10 +90,10 @@ async function takeInChanges(chat: ReviewedChat, row: Snapshot): Promise<void> {
     : null;
   if (!wanted || !current) throw changedMeanwhile(row);
   const areTexts = left?.isExact && wanted.isExact && current.isExact;
-  let merged = areTexts ? await withOthersChanges(wanted.text, left.text, current.text) : null;
+  let merged = areTexts ? await merge(wanted.text, left.text, current.text) : null;
   if (merged === null) {
     if (!(await keepUsersVersion(chat, filePath))) throw changedMeanwhile(row);
-    if (areTexts) merged = await withOthersChanges(current.text, left.text, wanted.text, true);
+    if (areTexts) merged = await merge(current.text, left.text, wanted.text, true);
   }
   if (merged !== null)
     await snapshots.replace(row.snapshotId, "reverted", await inEncodingOf(filePath, merged));
