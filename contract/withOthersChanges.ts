@@ -68,10 +68,20 @@ function areAtOdds(own: Change, other: Change, common: string[], keepsAdded: boo
 const mixesBlocks = ({ from, to, lines }: Change, common: string[]): boolean =>
   from < to && lines.length > 0 && [...common.slice(from, to), ...lines].some(isBlank);
 
-/** Counts the unchanged lines between two changes. A blank line between two blocks counts twice. */
+const LIST_ITEM = /^\r?\n\s*([-*+]|\d+[.)]) /;
+const isItem = ({ from, lines }: Change, common: string[]): boolean =>
+  LIST_ITEM.test(lines[0] ?? common[from]);
+
+/**
+ * Counts the unchanged lines between two changes. A blank line between two blocks counts twice, but not between the items of a
+ * list, which may have changed places.
+ */
 function distance(first: Change, second: Change, common: string[]): number {
+  const both = [first, second];
   const areBlocks =
-    isBlank(common[second.from - 1]) && ![first, second].some((change) => mixesBlocks(change, common));
+    isBlank(common[second.from - 1]) &&
+    !both.some((change) => mixesBlocks(change, common)) &&
+    !both.every((change) => isItem(change, common));
   return second.from - first.to + Number(areBlocks);
 }
 

@@ -576,6 +576,12 @@ describe("where the user has written in one of two neighbouring paragraphs that 
       left: all("Once, many towns had cheap night trains, at least in theory.", costs),
     },
     {
+      name: "reverts no items of a list, which may have changed places",
+      before: all("- screws", "- paint", "- glass"),
+      after: all("- glass, 2", "- paint, 1", "- screws, 3"),
+      mine: ["glass, 2", "glass, 4"],
+    },
+    {
       name: "reverts neither if there were three before, since the chat may have moved a thought from one to the other",
       before: all(trains, costs, prices),
       after: all(
