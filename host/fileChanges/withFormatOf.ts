@@ -95,7 +95,9 @@ export function withFormatOf(current: string, written: string, baseline: string)
       const [place, { line, blank }] = starts[next];
       const there = place < same ? undefined : now.lineAt.get(place + shift);
       if (!there) continue;
-      if (last) takeOwn(last.line, blank, linesNow.slice(last.lineNow, there.blank));
+      const formatted = last ? linesNow.slice(last.lineNow, there.blank) : [];
+      // No formatter makes two paragraphs out of one.
+      if (last && formatted.every((text) => text.trim())) takeOwn(last.line, blank, formatted);
       // Blank lines belong to the lines on both sides. Beside a change of others, they can be theirs.
       if (place !== same && place !== from)
         takeOwn(blank, line, linesNow.slice(there.blank, there.line), blank - 1, line + 1);
