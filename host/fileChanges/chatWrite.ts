@@ -103,7 +103,7 @@ async function noteChatWrite(
   callId?: string,
 ): Promise<void> {
   chat.beingWritten.delete(row);
-  row.underWay = undefined;
+  row.underWay = row.isAutoCommitted = undefined;
   if (replaced) await chat.snapshots.forget(replaced);
   await dropDecisions(chat, row);
   if (callId) row.calls = [...(row.calls ?? []), callId];

@@ -2088,6 +2088,13 @@ describe("in a repository", () => {
     { what: "a comment right above them", now: "1\n// mine\na\nb\n2\n3\n4\n", left: "1\n// mine\n2\n3\n4\n" },
     { what: "one of them", now: "1\na\n2\n3\n4\n", left: "1\n2\n3\n4\n" },
     {
+      what: "a line elsewhere, with one of theirs where the chat had deleted some",
+      chats: "1\n4\n",
+      committed: "1\nmine\n4\n",
+      now: "1\nmine\n4\nmine too\n",
+      left: "1\n2\n3\nmine\n4\nmine too\n",
+    },
+    {
       what: "a line elsewhere, and then another one",
       now: "1\na\nb\n2\n3\n4\nmine\n",
       later: "mine\n1\na\nb\n2\n3\n4\nmine\n",
@@ -2101,14 +2108,15 @@ describe("in a repository", () => {
     },
   ])(
     "still takes back changes that were committed automatically when the user has then changed and committed $what",
-    async ({ now, later, left, lineEnd = "\n" }) => {
+    async ({ chats = "1\na\nb\n2\n3\n4\n", committed = chats, now, later, left, lineEnd = "\n" }) => {
       for (const [name, value] of Object.entries(GIT_ENV)) vi.stubEnv(name, value);
       onTestFinished(() => void vi.unstubAllEnvs());
       const run = shellIn(folder);
       const lines = (text: string) => text.replaceAll("\n", lineEnd);
       await writeFile(at("a.js"), lines("1\n2\n3\n4\n"));
       run("git init -q; git config core.autocrlf true; echo data > .gitignore; save One");
-      await chatWrites("a.js", lines("1\na\nb\n2\n3\n4\n"));
+      await chatWrites("a.js", lines(chats));
+      await writeFile(at("a.js"), lines(committed));
       await commitAutomatically("a.js");
       for (const text of [now, later ?? []].flat()) {
         await list();
@@ -2118,6 +2126,30 @@ describe("in a repository", () => {
       expect(await list()).toHaveLength(1);
       await fcs["fcs:revertAll"](CALLER, { chatId });
       expect(await readFile(at("a.js"), "utf8")).toBe(lines(left));
+    },
+  );
+
+  it.each([
+    { what: "deleted", command: "rm a.js" },
+    { what: "put back", command: "git checkout -q HEAD~1 -- a.js; git reset -q" },
+    { what: "moved", command: "mkdir lib; mv a.js lib/b.js" },
+  ])(
+    "goes on with the review of a committed file that another chat had $what until that was reverted",
+    async ({ command }) => {
+      for (const [name, value] of Object.entries(GIT_ENV)) vi.stubEnv(name, value);
+      onTestFinished(() => void vi.unstubAllEnvs());
+      const run = shellIn(folder);
+      await writeFile(at("a.js"), "1\n2\n3\n");
+      run("git init -q; printf 'data\\n.vantre\\n' > .gitignore; save One");
+      await chatWrites("a.js", "1\na\n2\n3\n");
+      await commitAutomatically("a.js");
+      await runForChat(changes, folder, "chat-b", command);
+      await list();
+      await fcs["fcs:list"](CALLER, { chatId: "chat-b" });
+      await fcs["fcs:revertAll"](CALLER, { chatId: "chat-b" });
+      await writeFile(at("a.js"), "1\na\n2\n3\nmine\n");
+      run("git commit -qam Mine");
+      expect(await list()).toMatchObject([{ filePath: at("a.js"), baselineContent: "1\n2\n3\nmine\n" }]);
     },
   );
 

@@ -174,16 +174,6 @@ export async function addToBaseline(
     : chat.withOthersChanges(baseline, written, current.text);
 }
 
-/** Whether this text has all the changes that the chat has made to the file, perhaps beside somebody else's. */
-export async function holdsAll(chat: ReviewedChat, row: Snapshot, text: ReviewText | null): Promise<boolean> {
-  const own = await keepOwn(chat, row, text);
-  if (!own || !text) return false;
-  const [written, baseline, present] = [own.written, own.baseline, text.text].map((each) =>
-    each.replaceAll("\r\n", "\n"),
-  );
-  return (await chat.withOthersChanges(written, baseline, present)) === present;
-}
-
 /** Like `readOwn`, but first makes the copies that it reads, unless they are there. */
 async function keepOwn(chat: ReviewedChat, row: Snapshot, current: ReviewText | null) {
   const { snapshots } = chat;

@@ -31,6 +31,8 @@ export interface Snapshot {
   madeFolder?: string;
   /** the latest known place in Git's log of the file's repository (`readPlace`); null if there was no commit */
   head?: string | null;
+  /** set if the file was committed automatically since the chat last wrote it */
+  isAutoCommitted?: true;
   /** the agent's tool calls that have written the file since the user last accepted it */
   calls?: string[];
   /** the user has finished reviewing the file */

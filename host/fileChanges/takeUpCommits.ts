@@ -4,7 +4,7 @@ import { firstUse } from "../channels/firstUse";
 import { pathInGit } from "../system/git/pathInGit";
 import { readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
 import { isChanged } from "./isChanged";
-import { addToBaseline, goBackTo, holdsAll, noteOthersWork } from "./noteWork";
+import { addToBaseline, goBackTo, noteOthersWork } from "./noteWork";
 import { holdsConflict, readContent, reviewTextOf } from "./readContent";
 import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -64,6 +64,10 @@ export async function headOf(filePath: string): Promise<string | null> {
   return root ? readHeadOf(root).catch(() => null) : null;
 }
 
+/** Where the file is, and then where it was before, the latest place first. Git is given one path on each line. */
+const pathsOf = ({ filePath, formerPaths = [] }: Snapshot): string[] =>
+  [filePath, ...formerPaths.toReversed()].filter((path) => !path.includes("\n"));
+
 /** Files under review whose repository has new commits since the place `from` in Git's log. `to` is the latest one. */
 interface Committed {
   root: string;
@@ -74,7 +78,7 @@ interface Committed {
 
 /**
  * The user reviews the changes that a chat has made. If they commit some of these changes, this marks them as accepted.
- * Vantre's automatic commits are left out, since they don't show what the user thinks.
+ * What was committed automatically stays under review, since that doesn't show what the user thinks.
  */
 export async function takeUpCommits(chat: ReviewedChat): Promise<void> {
   if (chat.runningCommands > 0) return;
@@ -84,8 +88,7 @@ export async function takeUpCommits(chat: ReviewedChat): Promise<void> {
   const roots = new Map<string, Promise<string | undefined>>();
   for (const row of unrevertedRows(chat)) {
     const isSettled = row.head === undefined || row.written === undefined || row.completed;
-    // Git is given one path on each line, so a path with a line break is skipped.
-    if (isSettled || chat.beingWritten.has(row) || row.filePath.includes("\n")) continue;
+    if (isSettled || chat.beingWritten.has(row) || !pathsOf(row).length) continue;
     const root = await findRoot(row.filePath, roots);
     if (!root) continue;
     const head = latest.has(root) ? latest.get(root) : await readHeadOf(root).catch(() => null);
@@ -99,15 +102,18 @@ export async function takeUpCommits(chat: ReviewedChat): Promise<void> {
   if (!groups.size) return;
   let isNews = false;
   for (const { root, from, to, rows } of groups.values()) {
-    const { readCommitted, listUserSteps } = await git();
-    for (const step of await listUserSteps(root, from, to)) {
-      const names = rows.flatMap(({ filePath }) =>
-        step.map((commit) => `${commit}:${pathInGit(root, filePath)}`),
+    const { readCommitted, listSteps } = await git();
+    for (const { commits, isAutomatic } of await listSteps(root, from, to)) {
+      const names = rows.map((row) =>
+        pathsOf(row).flatMap((path) => commits.map((commit) => `${commit}:${pathInGit(root, path)}`)),
       );
-      const texts = await readCommitted(root, names);
+      const texts = await readCommitted(root, names.flat());
       for (const [index, row] of rows.entries()) {
-        const [before, after] = texts.slice(2 * index);
-        if (!(await takeUp(chat, row, before, after))) continue;
+        const ofRow = texts.splice(0, names[index].length);
+        // If neither commit has the file in its present place, it was moved later.
+        while (ofRow.length > 2 && !ofRow[0] && !ofRow[1]) ofRow.splice(0, 2);
+        const [before, after] = ofRow;
+        if (!(await takeUp(chat, row, before, after, isAutomatic))) continue;
         isNews = true;
         chat.snapshots.kept.add(row.filePath);
         chat.fileCaptured(row.filePath, "externalChange");
@@ -133,6 +139,7 @@ async function takeUp(
   row: Snapshot,
   before: Buffer | null,
   after: Buffer | null,
+  isAutomatic: boolean,
 ): Promise<boolean> {
   const [previous, committed] = [before, after].map((bytes) => bytes && reviewTextOf(bytes));
   const [reviewed, current] = [await readBaseline(chat, row), await readContent(row.filePath)];
@@ -140,6 +147,9 @@ async function takeUp(
   const isSettled = holdsConflict(reviewed) && !holdsConflict(committed) && !holdsConflict(current);
   const former = isSettled ? reviewed : previous;
   if (hashOf(former) === hashOf(committed)) return false;
+  // An automatic commit takes the whole file. So what the user commits after it are only changes of their own.
+  row.isAutoCommitted ||= isAutomatic || undefined;
+  if (row.isAutoCommitted) return false;
   await settleDecisions(chat, row);
   const { snapshots, withOthersChanges } = chat;
   // The chat's changes can be gone from the file, for example with `git stash`.
@@ -152,8 +162,6 @@ async function takeUp(
     if (isWithThem || hashOf(committed) === row.away) row.away = row.own = row.renamed = undefined;
     return false;
   }
-  // The chat's changes were committed automatically before. So this commit has only those of the user.
-  if (await holdsAll(chat, row, former)) return false;
   // The file is as committed, or was so before the user went on.
   if ([row.written, hashOf(current)].includes(hashOf(committed))) {
     await setAccepted(chat, row, after);

@@ -48,6 +48,7 @@ export const notOnWindows: [file: string, reason: string, ...tests: string[]][] 
     "reverts all of",
     "takes the user's words back with",
     "puts each file back",
+    "goes on with the review of a committed",
   ],
   ["host/files/project/projectTree.test.ts", LINUX, "lists everything"],
   [

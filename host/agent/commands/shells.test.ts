@@ -7,7 +7,7 @@ import { afterAll, describe, expect, it, onTestFinished } from "vitest";
 import { processes } from "../../../tests/support/processes";
 import { needsProgram } from "../../../tests/support/programs";
 import { shellIn } from "../../../tests/support/repository";
-import { AUTOMATIC, listUserSteps, readPlace } from "../../system/git/automaticCommits";
+import { AUTOMATIC, listSteps, readPlace } from "../../system/git/automaticCommits";
 import { SHELL_FUNCTIONS } from "./shellFunctions";
 import { createShells } from "./shells";
 
@@ -82,13 +82,15 @@ describe("in a repository", () => {
     const sh = shellIn(root);
     sh("git init -qb main; git commit -q --allow-empty -m One");
     const commit = "-c user.name=Ada -c user.email=ada@example.com commit -q --allow-empty -m";
-    const listSteps = async (make: () => unknown) => {
+    const stepsOf = async (make: () => unknown) => {
       const before = String(await readPlace(root));
       await make();
-      return listUserSteps(root, before, String(await readPlace(root)));
+      return listSteps(root, before, String(await readPlace(root)));
     };
-    expect(await listSteps(() => run(`cd ${root}; git switch -qc side; git ${commit} Two`))).toEqual([]);
-    expect(await listSteps(() => sh(`git ${commit} Three`))).toHaveLength(1);
+    expect(await stepsOf(() => run(`cd ${root}; git switch -qc side; git ${commit} Two`))).toMatchObject([
+      { isAutomatic: true },
+    ]);
+    expect(await stepsOf(() => sh(`git ${commit} Three`))).toMatchObject([{ isAutomatic: false }]);
     expect(sh("git switch -q -; git branch --show-current")).toBe("main");
   });
 });

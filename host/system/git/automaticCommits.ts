@@ -17,23 +17,31 @@ const readLog = (root: string, args: string[], accepts?: number[]) =>
 export const readPlace = async (root: string): Promise<string | null> =>
   (await readLog(root, ["-1", "--format=%H %gd"], [128])).trim() || resolveName(root, "HEAD");
 
-/**
- * Returns what the user has committed between two places in Git's log, on any branch. Each step has the commits before
- * and after it.
- */
-export async function listUserSteps(root: string, from: string, to: string): Promise<[string, string][]> {
+/** One automatic commit, or all that the user has committed before the next one. */
+interface Step {
+  /** the commits before and after it */
+  commits: [string, string];
+  isAutomatic: boolean;
+}
+
+/** Returns what was committed between two places in Git's log, on any branch. */
+export async function listSteps(root: string, from: string, to: string): Promise<Step[]> {
   // The newest entry comes first. Each has its place and then a text such as `commit: <message>`.
   const entries = (await readLog(root, ["--format=%H %gd %gs"])).split("\n");
   const commitAt = (place: string) => place.split(" ", 1)[0];
-  const steps: [string, string][] = [];
+  const steps: Step[] = [];
+  const add = (before: string, after: string, isAutomatic = false) => {
+    if (before !== after) steps.unshift({ commits: [before, after], isAutomatic });
+  };
   let end = commitAt(to);
   for (let at = entries.findIndex((entry) => entry.startsWith(to)); at >= 0 && at < entries.length; at++) {
     if (entries[at].startsWith(from)) break;
     const [commit, , action] = entries[at].split(" ", 3);
     if (!NOT_BY_USER.includes(action)) continue;
-    if (commit !== end) steps.unshift([commit, end]);
+    add(commit, end);
     end = commitAt(entries[at + 1] || from);
+    if (action === `${AUTOMATIC}:`) add(end, commit, true);
   }
-  if (end !== commitAt(from)) steps.unshift([commitAt(from), end]);
+  add(commitAt(from), end);
   return steps;
 }
