@@ -7,11 +7,12 @@ import { isInside, staysInside } from "../../disk/followLinks";
 import { EARLIER_VERSIONS } from "../../disk/keepVersion";
 import { followOwnWrites, isWrittenSince } from "../../disk/ownWrites";
 import type { ChangeSource } from "../../fileChanges/chatWrite";
-import { withoutReplacing } from "../../fileChanges/createRenames";
+import { inSteps, withoutReplacing } from "../../fileChanges/createRenames";
 import { findRoot } from "../../fileChanges/takeUpCommits";
 import type { CommittedFile, WorkTree } from "../../system/git/readWorkTree";
 import type { Threads } from "../../threads/threads";
 import { agentTasks } from "../threadTasks";
+import { watchMoves } from "./movedFiles";
 import { type NamedFolders, NO_DOCUMENT } from "./namedFolders";
 
 /**
@@ -58,6 +59,7 @@ interface Scan {
   workTree?: WorkTree;
 }
 
+type PathTest = (path: string) => boolean;
 type CommittedFiles = ReadonlyMap<string, CommittedFile>;
 
 /** Folders that are left out in a repository, even if they lack their line in `.gitignore`. */
@@ -214,7 +216,8 @@ export function createChangedFiles(threads: Threads) {
    * Call this before a command starts. `folder` is the project's, with all links followed. Files for which `isOthers`
    * returns true never count as the command's work. Call `endFollowing` when it has ended.
    */
-  return async (folder: string, named: NamedFolders, isOthers: (path: string) => boolean) => {
+  return async (command: string, folder: string, named: NamedFolders, isOthers: PathTest) => {
+    const findMoved = watchMoves(command, folder);
     const [began, beganOnClock] = [Date.now(), performance.now()];
     const root = await findRoot(join(folder, "any"));
     const before = await scan(folder, root, named);
@@ -277,7 +280,7 @@ export function createChangedFiles(threads: Threads) {
 
     /**
      * Finds what the command has changed so far, since it began or the file was last written in Vantre. With `only`, looks
-     * at no other files. `renamed` has the files that it has renamed, and perhaps changed too.
+     * at no other files. `renamed` has the files and folders that it has renamed, and perhaps changed too.
      */
     async function findChanges(only?: ReadonlySet<string>) {
       const now = await scan(folder, root, named, before);
@@ -304,9 +307,8 @@ export function createChangedFiles(threads: Threads) {
         if (inGit.has(path)) return committed.get(path);
         return before.stats.has(path) ? contents.get(path)?.content : null;
       }
-      const goneSizes = new Set(
-        changed.filter((path) => !now.stats.has(path)).map((path) => contentBefore(path)?.length),
-      );
+      const gone = changed.filter((path) => !now.stats.has(path));
+      const goneSizes = new Set(gone.map((path) => contentBefore(path)?.length));
       const files = changed.flatMap((filePath): ChangedFile | [] => {
         const is = stateIn(now, filePath);
         left.set(filePath, { is, at: performance.now() });
@@ -325,7 +327,7 @@ export function createChangedFiles(threads: Threads) {
           isDiscarded: discarded.has(filePath),
         };
       });
-      return { files, renamed, source };
+      return { files, renamed: inSteps([...findMoved(), ...renamed]), source };
     }
     return { contents, findChanges, endFollowing };
   };

@@ -5,9 +5,9 @@ import { isInside } from "../../disk/followLinks";
 const NOTES = {
   thrownAway:
     "This command has also thrown away what the user had written in FILES and not committed. Write that anew if you know it. Otherwise tell the user that the review can bring it back until their next commit.",
-  usersVersion:
+  ofUser:
     'The user had written or corrected what this command has changed. The version from before is kept as FILES. If the new one lacks anything of theirs, take it over from there. Scripts that read subfolders must skip "Earlier versions".',
-  otherChatsVersion:
+  ofOtherChat:
     "Another chat had made what this command has changed. The version from before is kept as FILES. If that is a different document, put it back and give yours a name of its own.",
   replaced:
     "This command has moved documents with the same name over one another. Those that were replaced are kept as FILES. Move them too, each under a name of its own.",

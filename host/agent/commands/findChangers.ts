@@ -1,4 +1,5 @@
 import { isOpenElsewhere, OWN_DOCUMENT } from "../../disk/documents";
+import { isInside } from "../../disk/followLinks";
 import { isDocument } from "../../fileChanges/isDocument";
 import { type ChangedFile, dateOf } from "./changedFiles";
 import type { NamedFolders } from "./namedFolders";
@@ -12,6 +13,8 @@ export interface FoundChange extends ChangedFile {
   isOpen: boolean;
   /** see the function of this name */
   isDocument: boolean;
+  /** whether it's so surely the command's work that the review may take it back */
+  isForReview: boolean;
 }
 
 /** A command that took no longer has made all changes itself. */
@@ -29,6 +32,7 @@ const AT_ONCE_MS = 1000;
  */
 export async function findChangers(
   files: readonly ChangedFile[],
+  folder: string,
   { began, ended }: { began: number; ended: number },
   { isNamed, mayBeMeant }: Pick<NamedFolders, "isNamed" | "mayBeMeant">,
 ): Promise<FoundChange[]> {
@@ -43,10 +47,14 @@ export async function findChangers(
   const roots = new Map<string, Promise<string | undefined>>();
   const found: FoundChange[] = [];
   for (const file of files) {
-    const { filePath } = file;
+    const { filePath, before, isItsWork } = file;
     const isOpen = OWN_DOCUMENT.test(filePath) && (await isOpenElsewhere(filePath));
     const changer = changerOf(file, isOpen);
-    found.push({ ...file, changer, isOpen, isDocument: await isDocument(filePath, roots) });
+    const isKept = await isDocument(filePath, roots);
+    // Elsewhere, the user can have downloaded a new file meanwhile, or the command has updated another repository.
+    const isMeant = isInside(filePath, folder) || isNamed(filePath) || (before !== null && isKept);
+    const isForReview = isItsWork && changer !== "user" && isMeant;
+    found.push({ ...file, changer, isOpen, isDocument: isKept, isForReview });
   }
   return found;
 }

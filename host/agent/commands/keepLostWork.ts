@@ -35,7 +35,7 @@ export async function keepLostWork(
 ): Promise<Note[]> {
   const notes: Note[] = [];
   const made = makers.madePaths();
-  const ofUser: { filePath: string; name: string; version: string; path: string }[] = [];
+  const toTell: { filePath: string; name: string; version: string; path: string }[] = [];
 
   /** Where the files are now, by their states. A file that was only moved has kept its own. */
   const places = new Map(files.map(({ is, filePath }) => [is, filePath]));
@@ -51,41 +51,39 @@ export async function keepLostWork(
     if (!is) {
       if (places.has(was)) return undefined;
       // What a chat has made and deleted again isn't under review, though the user may have corrected it.
-      if (makers.isOfUser(filePath, was) && made.has(filePath)) return "usersVersion";
+      if (makers.isOfUser(filePath, was) && made.has(filePath)) return "ofUser";
       return movedNames.has(basename(filePath)) ? "replaced" : undefined;
     }
-    if (makers.isOfUser(filePath, was)) return "usersVersion";
+    if (makers.isOfUser(filePath, was)) return "ofUser";
     // Once the user has worked on a document, their work can also be in what agents have written since.
     const making = makers.makingOf(was);
     // If they have renamed it in another program, its versions still lie where it was.
     const versions = await Promise.all([filePath, making?.path || filePath].map(versionsOf));
-    if (versions.flat().length > 0) return "usersVersion";
-    return chatId && making?.chatId && making.chatId !== chatId ? "otherChatsVersion" : undefined;
+    if (versions.flat().length > 0) return "ofUser";
+    return chatId && making?.chatId && making.chatId !== chatId ? "ofOtherChat" : undefined;
   }
 
   for (const { filePath, content, savedAt } of lostSaves) {
     const version = await keepVersion(filePath, content, savedAt);
     notes.push(["savedMeanwhile", version.path]);
-    ofUser.push({ ...version, filePath });
+    toTell.push({ ...version, filePath });
   }
   for (const file of files) {
     const { filePath, was, before, changer } = file;
     const loss = was && before && (await findLoss(file, was));
     if (!loss) continue;
-    const end = loss === "otherChatsVersion" ? OF_CHAT : "";
-    const version = await keepVersion(filePath, before, dateOf(was), end);
+    const version = await keepVersion(filePath, before, dateOf(was), loss === "ofOtherChat" ? OF_CHAT : "");
     // If the user may have saved the document, only the model can know whether the command has written it after all.
     const isSure = changer === "command";
     notes.push([isSure ? loss : "beforePerhapsUsers", version.path]);
-    if (isSure && makers.isOfUser(filePath, was) && loss === "usersVersion")
-      ofUser.push({ ...version, filePath });
+    if (isSure && makers.isOfUser(filePath, was) && loss === "ofUser") toTell.push({ ...version, filePath });
   }
 
-  const [first] = ofUser;
+  const [first] = toTell;
   if (!first) return notes;
-  const several = { number: ofUser.length, folder: EARLIER_VERSIONS };
+  const several = { number: toTell.length, folder: EARLIER_VERSIONS };
   const ofFirst = existsSync(first.filePath) ? "versionKept" : "deletedKept";
-  const notice = ofUser.length > 1 ? hostText("versionsKept", several) : hostText(ofFirst, first);
+  const notice = toTell.length > 1 ? hostText("versionsKept", several) : hostText(ofFirst, first);
   tellUser(notice, undefined, first.path);
   return notes;
 }

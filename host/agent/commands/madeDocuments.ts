@@ -1,9 +1,7 @@
 import { basename } from "node:path";
 import { hostText } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
-import { TEXT_DOCUMENT } from "../../disk/documents";
 import { followLinks, isInside } from "../../disk/followLinks";
-import { inSteps } from "../../fileChanges/createRenames";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { listChanges } from "../../fileChanges/listChanges";
 import type { Project } from "../../storage/knownProjects";
@@ -14,7 +12,6 @@ import { describeForModel } from "./describeForModel";
 import { type FoundChange, findChangers } from "./findChangers";
 import { keepLostWork } from "./keepLostWork";
 import { openMakers } from "./makers";
-import { watchMoves } from "./movedFiles";
 import { readNamedFolders } from "./namedFolders";
 import { followSavedDocuments } from "./savedDocuments";
 import { followSavedTexts } from "./savedTexts";
@@ -64,9 +61,7 @@ export async function openMadeDocuments(
   async function beginCommand(projectFolder: string, command: string, chatId?: string) {
     const folder = await followLinks(projectFolder);
     const named = await readNamedFolders(command, folder);
-    const { isNamed } = named;
-    const findMoved = watchMoves(command, folder);
-    const watched = await watchFiles(folder, named, findOthers(chatId));
+    const watched = await watchFiles(command, folder, named, findOthers(chatId));
     // A server can run for days, and looking for saves costs a little.
     const findLostSaves = followSavedDocuments(chatId ? watched.contents : new Map());
     const savedTexts = followSavedTexts(fileChanges, threads);
@@ -83,7 +78,7 @@ export async function openMadeDocuments(
       },
       async willBeShown(path) {
         // While a server runs in the background, others change files, and nobody should wait for it.
-        if (chatId || isNamed(path)) await savedTexts.willBeShown(path);
+        if (chatId || named.isNamed(path)) await savedTexts.willBeShown(path);
       },
     });
     const began = Date.now();
@@ -96,19 +91,11 @@ export async function openMadeDocuments(
       if (wasStopped && !chatId) return "";
 
       const { files: changed, renamed, source } = await watched.findChanges();
-      const files = await findChangers(changed, { began, ended }, named);
-      const reviewed = files.filter(({ filePath, before, changer, isItsWork, isDocument }) => {
-        if (!chatId || !isItsWork || changer === "user") return false;
-        // Elsewhere, the user can have downloaded a new file meanwhile, or the command has updated another repository.
-        return isInside(filePath, folder) || isNamed(filePath) || (before && isDocument);
-      });
-      const made = makers.madePaths();
-      // Texts that no agent has made stay the user's, whatever changes in them.
-      const ownTexts = reviewed.filter(
-        ({ filePath, was, is }) => was && is && TEXT_DOCUMENT.test(filePath) && !made.has(filePath),
-      );
+      const files = await findChangers(changed, folder, { began, ended }, named);
+      const reviewed = chatId ? files.filter(({ isForReview }) => isForReview) : [];
+      const ownTexts = makers.ownTextsAmong(reviewed);
       const restorable = chatId ? await findRestorable(chatId, ownTexts) : [];
-      const about = { makers, tellUser, isNamed, chatId, restorable };
+      const about = { makers, tellUser, isNamed: named.isNamed, chatId, restorable };
       const notes = await keepLostWork(files, [...lostTexts, ...findLostSaves(changed)], about);
       makers.noteCommand(files, ownTexts, chatId);
       for (const { filePath: path, isOpen, was, changer } of files) {
@@ -120,7 +107,7 @@ export async function openMadeDocuments(
 
       const writes = reviewed.map((file) => ({ ...file, mayBeUsers: file.changer === "either" }));
       await fileChanges
-        .noteCommandWrites(chatId, writes, inSteps([...findMoved(), ...renamed]), source)
+        .noteCommandWrites(chatId, writes, renamed, source)
         .catch((error: Error) => tellUser(error.message));
       const thrownAway = await findThrownAway(chatId, files);
       for (const path of thrownAway) notes.push(["thrownAway", path]);

@@ -2,7 +2,7 @@ import { statSync } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { hostText } from "../../../contract";
-import { MADE_HERE, OWN_DOCUMENT } from "../../disk/documents";
+import { MADE_HERE, OWN_DOCUMENT, TEXT_DOCUMENT } from "../../disk/documents";
 import { followLinks, isInside } from "../../disk/followLinks";
 import { keepVersion } from "../../disk/keepVersion";
 import type { FileChanges } from "../../fileChanges/fileChanges";
@@ -90,6 +90,12 @@ export async function openMakers(
     isOfUser,
     /** Returns who has left a document in this state. */
     makingOf: (state: State): Making | undefined => states.get(state),
+    /** Finds texts that no agent has made. They stay the user's, whatever a command changes in them. */
+    ownTextsAmong(changed: readonly FoundChange[]): FoundChange[] {
+      const made = madePaths();
+      const texts = changed.filter(({ filePath, was, is }) => was && is && TEXT_DOCUMENT.test(filePath));
+      return texts.filter(({ filePath }) => !made.has(filePath));
+    },
     /** Notes what a command has made, apart from the user's own texts. */
     noteCommand(files: readonly FoundChange[], ownTexts: readonly FoundChange[], chatId = ""): void {
       const old = new Set(files.map(({ was }) => was));
