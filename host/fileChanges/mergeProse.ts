@@ -20,8 +20,8 @@ export function mergeProse(
 }
 
 /**
- * A chat has changed a text, and others have changed it since. Returns the baseline with what these others have done. What
- * they have deleted is gone, also if the chat had corrected it before.
+ * A chat has changed a text, and others have changed it since. Returns the baseline with what these others have done. A
+ * sentence that they have deleted or moved is so in the baseline too, also if the chat had corrected it before.
  */
 export function addToProse(
   baseline: string,
@@ -29,14 +29,18 @@ export function addToProse(
   current: string,
   baselineWins: boolean,
 ): string | null {
-  const [before, after] = withoutDeleted(baseline, written, current);
-  return baselineWins
+  const { before, after, corrected } = withoutDeleted(baseline, written, current);
+  const merged = baselineWins
     ? withOthersChanges(current, after, before, true, { keepsAdded: true })
     : mergeProse(before, after, current);
+  return corrected.reduce((text, [old, now]) => text?.replace(now.trim(), () => old.trim()) ?? null, merged);
 }
 
-/** Leaves the sentences out of the first two texts that the chat has only corrected, and that others have deleted since. */
-function withoutDeleted(...texts: [baseline: string, written: string, current: string]): string[] {
+/**
+ * Leaves the sentences out of the first two texts that the chat has only corrected, and that others have deleted since.
+ * Returns these sentences as they were before and after the correction.
+ */
+function withoutDeleted(...texts: [baseline: string, written: string, current: string]) {
   const [before, after, now] = texts.map((text) => sentencesOf(text));
   const deleted = new Set(
     changesBetween(after, now).flatMap(({ from, to, lines }) =>
@@ -48,23 +52,23 @@ function withoutDeleted(...texts: [baseline: string, written: string, current: s
     deleted.has(place) &&
     (!startsLine(after[place]) || startsLine(after[place + 1] ?? "\n") || deleted.has(place + 1));
   const gone = [new Set<number>(), new Set<number>()];
+  const corrected: [old: string, now: string][] = [];
   let shift = 0;
   for (const { from, to, lines } of changesBetween(before, after)) {
-    for (let place = from; place < to; place++)
-      if (
-        lines.length === to - from &&
-        isReworded(before[place], lines[place - from]) &&
-        mayGo(place + shift)
-      ) {
-        gone[0].add(place);
-        gone[1].add(place + shift);
-      }
+    for (const [index, line] of lines.length === to - from ? lines.entries() : []) {
+      const place = from + index;
+      if (!isReworded(before[place], line) || !mayGo(place + shift)) continue;
+      gone[0].add(place);
+      gone[1].add(place + shift);
+      corrected.push([before[place], line]);
+    }
     shift += lines.length - (to - from);
   }
-  return [before, after].map((sentences, index) =>
+  const [left, leftAfter] = [before, after].map((sentences, index) =>
     sentences
       .filter((_, place) => !gone[index].has(place))
       .join("")
       .slice(1),
   );
+  return { before: left, after: leftAfter, corrected };
 }

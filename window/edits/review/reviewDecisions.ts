@@ -1,6 +1,7 @@
 import type { ReviewSnapshotEntry } from "../../../contract";
 import { type AcceptedMap, countChanges, type DiffPart, diffSteps } from "../../../contract/diffParts";
 import { diffTexts } from "../../../contract/diffTexts";
+import { hasWord } from "../../../contract/textChanges";
 import { countDiffLineChanges, type LineChanges } from "../diffParts/countDiffLineChanges";
 
 /** A file under review, compared line by line. Its changes are numbered from 0. */
@@ -46,6 +47,21 @@ export function diffOf(file: ReviewedTexts): ReviewFileDiff {
 /** The numbers of the changes that aren't decided yet. */
 export const undecidedChanges = ({ parts }: ReviewFileDiff, decisions: AcceptedMap): number[] =>
   Array.from({ length: countChanges(parts) }, (_, index) => index).filter((index) => !(index in decisions));
+
+/**
+ * Returns the decision on one change. If the chat has moved these lines, it holds for both places, since the lines would
+ * otherwise be gone or stand there twice.
+ */
+export function decisionOn({ parts }: ReviewFileDiff, index: number, isAccepted: boolean): AcceptedMap {
+  const changes = diffSteps(parts).filter((step) => step.kind === "change");
+  const { removed, added } = changes[index];
+  const others = changes.filter((other) => {
+    const [from, to] = added ? [other.removed, added] : [removed, other.added];
+    const isWhole = !(removed && added) && !(other.removed && other.added);
+    return isWhole && from && to && hasWord(to.value) && from.value.trim() === to.value.trim();
+  });
+  return { [index]: isAccepted, ...(others.length === 1 && { [others[0].index]: isAccepted }) };
+}
 
 /** Turns decided changes into unchanged lines: the added lines if accepted, the removed ones if rejected. */
 export function applyHunkDecisions(diff: ReviewFileDiff, decisions: AcceptedMap): ReviewFileDiff {

@@ -3,7 +3,7 @@ import { type AcceptedMap, lastReplyOf, type ReviewSnapshotEntry } from "../../.
 import { passFocusOn, useIsNearView } from "../../kit";
 import { decideChange, revertFile, undoFile } from "../review/decide";
 import { fold } from "../review/reviewChangesStore";
-import { diffOf, undecidedChanges } from "../review/reviewDecisions";
+import { decisionOn, diffOf, undecidedChanges } from "../review/reviewDecisions";
 import { FileInBrief } from "./FileInBrief";
 import styles from "./ReviewBlock.module.css";
 import { ReviewBlockHeader } from "./ReviewBlockHeader";
@@ -60,13 +60,14 @@ export function ReviewBlock(props: ReviewBlockProps) {
     void act(chatId, filePath);
   };
   const decide = async (index: number, accept: boolean) => {
-    const next = { ...decisions, [index]: accept };
+    const decision = decisionOn(diffOf(shown), index, accept);
+    const next = { ...decisions, ...decision };
     keepFocus(
       undecidedChanges(diffOf(shown), next).find((other) => other > index),
       accept ? "accept" : "revert",
     );
     setWanted(next);
-    const saved = saving.current.then(() => decideChange(review, shown, { [index]: accept }));
+    const saved = saving.current.then(() => decideChange(review, shown, decision));
     saving.current = saved;
     await saved;
     if (saving.current === saved) setWanted(undefined);
