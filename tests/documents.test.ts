@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { mkdir, readFile, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
@@ -38,7 +38,7 @@ const click = (text: string) => page.getByText(text, { exact: true }).first().cl
 const openedBySystem = async () =>
   (await readFile(join(testbed.dataDir, "opened"), "utf8").catch(() => "")).trim();
 
-it("opens what a chat made with one click each, before and after the chat moves into a project", async () => {
+it("opens what a chat made with one click each, also after the chat moves into a project and the user moves the files", async () => {
   const project = join(root, "School trip");
   const packed = await writePackage(testbed.dataDir, { id: "packing", name: "Packing list" });
   const made = ".vantre/artifacts";
@@ -56,7 +56,7 @@ it("opens what a chat made with one click each, before and after the chat moves 
     input: { file_path: `${made}/Day by day.md`, content: "# Monday\n\nThe zoo", what: "", why: "" },
   });
   testbed.provider.nextRound(
-    `Here are [the letter](${made}/${encodeURIComponent(letter)}), \`Costs.xlsx\` and [the list](<${made}/Packing list.vtr>).`,
+    `Here are [the letter](${made}/${encodeURIComponent(letter)}), \`Costs.xlsx\` and [the list](<${made}/Packing list.vtr>). Begin with \`${made}/Day by day.md\`.`,
   );
   await page.getByRole("textbox", { name: "Message", exact: true }).fill("Plan a trip to the zoo");
   await page.keyboard.press("Enter");
@@ -67,19 +67,24 @@ it("opens what a chat made with one click each, before and after the chat moves 
 
   const openAll = async (folder: string, install: string, costs: string) => {
     await click("the letter");
-    await soon(openedBySystem).toBe(join(folder, made, letter));
+    await soon(openedBySystem).toBe(join(folder, letter));
     // The name becomes a link once the window has found the file.
     await page.locator("code[role=button]", { hasText: costs }).click();
-    await soon(openedBySystem).toBe(join(folder, made, costs));
-    await click("Day by day.md");
-    await page.getByText("The zoo").waitFor();
-    await page.getByTestId("studio-close-viewer").click();
+    await soon(openedBySystem).toBe(join(folder, costs));
+    for (const card of [
+      page.getByText("Day by day.md", { exact: true }),
+      page.locator("code[role=button]"),
+    ]) {
+      await card.filter({ hasText: "Day by day.md" }).first().click();
+      await page.getByText("The zoo").waitFor();
+      await page.getByTestId("studio-close-viewer").click();
+    }
     await click("the list");
     await page.getByTestId("install-confirm").getByText(install).click();
     await page.frameLocator("iframe:not([hidden])").getByText("Hello").waitFor();
     await page.getByTestId("studio-chat-row").getByText("Plan a trip").click();
   };
-  await openAll(join(root, ".loose"), "Install", "Costs.xlsx");
+  await openAll(join(root, ".loose", made), "Install", "Costs.xlsx");
   // The project has such a file already, which stays what it is.
   await mkdir(join(project, made), { recursive: true });
   await writeFile(join(project, made, "Costs.xlsx"), "of last year");
@@ -100,13 +105,22 @@ it("opens what a chat made with one click each, before and after the chat moves 
   expect(await page.getByRole("button", { name: "~$Costs.xlsx" }).count()).toBe(0);
   await row.getByText("Plan a trip").click();
   await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("School trip");
-  await openAll(project, "Reinstall", "Costs (2).xlsx");
+  await openAll(join(project, made), "Reinstall", "Costs (2).xlsx");
   expect(existsSync(join(root, ".loose", made, letter))).toBe(false);
   expect(existsSync(join(project, made, ".temp/costs.py"))).toBe(true);
 
   await page.getByTestId("studio-header-project").click();
   await page.getByRole("button", { name: letter }).click();
   await soon(openedBySystem).toBe(join(project, made, letter));
+
+  // The user sorts the documents in the system's file manager.
+  const sorted = join(project, "7a/Trip");
+  await mkdir(sorted);
+  for (const name of [letter, "Costs (2).xlsx", "Day by day.md", "Packing list.vtr"])
+    await rename(join(project, made, name), join(sorted, name));
+  await row.getByText("Plan a trip").click();
+  await openAll(sorted, "Reinstall", "Costs (2).xlsx");
+  await page.getByTestId("studio-header-project").click();
 });
 
 it("puts a dropped file where the user looks: among the project's documents, or into the chat", async () => {

@@ -6,6 +6,10 @@ import { extensionOrNull, fileSystemService } from "../../files";
 /** The folder where agents put the files they make for the user. The project's tree doesn't show it. */
 const folderOf = (root: string) => `${withSlashes(root)}/.vantre/artifacts/`;
 
+/** Returns the name of a file in that folder, or nothing for other paths. */
+export const madeName = (path: string): string | undefined =>
+  /(?:^|\/)\.vantre\/artifacts\/(?:.*\/)?([^/]+)$/.exec(path)?.[1];
+
 const useMadeFiles = create<{ folder: string; names: ReadonlySet<string> }>(() => ({
   folder: "",
   names: new Set(),

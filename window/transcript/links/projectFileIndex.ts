@@ -2,7 +2,7 @@ import { useMemo } from "react";
 import { useShallow } from "zustand/react/shallow";
 import type { FileTreeNode } from "../../../contract";
 import { useFileBrowserStore } from "../../files";
-import { useMadeFile } from "./madeFiles";
+import { madeName, useMadeFile } from "./madeFiles";
 import { pathsFrom, type TextPlace, useTextPlace } from "./textPlace";
 
 interface ProjectFileIndex {
@@ -47,7 +47,8 @@ const NONE: readonly string[] = [];
 
 /**
  * The possible paths of a project file that a text names, the likeliest first; empty if no such file is
- * known. A name without a folder means the only file of that name, but in a link it's first read as a path.
+ * known. A name without a folder means the only file of that name, but in a link it's first read as a path. What an agent has
+ * made can have been moved since, and is then looked for by its name.
  */
 export function useProjectFile(named = "", isLink = false): readonly string[] {
   const place: TextPlace = useTextPlace();
@@ -58,10 +59,11 @@ export function useProjectFile(named = "", isLink = false): readonly string[] {
       if (!path) return NONE;
       const { byPath, byBasename, unread } = indexOf(directoryTree);
       const at = isLink || path.includes("/") ? paths.findIndex((each) => find(byPath, each)) : -1;
-      const known = at < 0 ? find(byBasename, path) : find(byPath, paths[at]);
+      const nameOfMade = madeName(path);
+      const known = at < 0 ? find(byBasename, nameOfMade ?? path) : find(byPath, paths[at]);
       if (!known) return NONE;
       const likelier = at < 0 ? paths : paths.slice(0, at);
-      return [...likelier.filter((each) => liesIn(unread, each)), known.path];
+      return [...likelier.filter((each) => nameOfMade || liesIn(unread, each)), known.path];
     }),
   );
   const made = useMadeFile(place.root, inTree.length > 0 ? NONE : paths);
