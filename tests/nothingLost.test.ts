@@ -312,7 +312,7 @@ it("takes unsaved words along when an agent moves their file over a stub of its 
   await row.getByRole("button", { name: "Revert All" }).click();
   await row.getByRole("button", { name: "Revert 2 files" }).click();
   await expect.poll(() => readFile(at("a.txt"), "utf8").catch(() => "")).toBe("one\nmine");
-  expect(await readFile(at("lib/a.txt"), "utf8")).toBe("stub\n");
+  await expect.poll(() => readFile(at("lib/a.txt"), "utf8").catch(() => "")).toBe("stub\n");
 });
 
 it("keeps what the user writes in each chapter while an agent renumbers them, and when that is taken back", async () => {

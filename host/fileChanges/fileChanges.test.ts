@@ -1362,31 +1362,42 @@ it.each([["letter.docx", "~$letter.docx"], ["rates.csv", ".~lock.rates.csv#"], [
   },
 );
 
-it.each([
-  ["at once", () => {}],
-  ["while Vantre wasn't running", start],
-])("goes on with the review of files that another program has moved %s", async (_, restart) => {
-  await writeFile(at("old.txt"), "1\n2\n");
-  await chatWrites("old.txt", "1\ntwo\n");
-  for (const name of ["made.txt", "accepted.txt"]) await chatWrites(name, `${name}\n`);
-  await fcs["fcs:setCompleted"](CALLER, { chatId, filePath: at("accepted.txt"), completed: true });
-  // An office program saves by putting a new file in the old one's place.
-  await writeFile(at("made.new"), "made.txt\nmine\n");
-  await rename(at("made.new"), at("made.txt"));
-  const before = await list();
-  const names = before.map(({ filePath }) => basename(filePath));
-  expect(names).toEqual(["old.txt", "made.txt", "accepted.txt"]);
-  await mkdir(at("unit/8B"), { recursive: true });
-  for (const name of names) await rename(at(name), at(`unit/8B/${name}`));
-  restart();
-  const moved = before.map((entry, index) => ({ ...entry, filePath: at(`unit/8B/${names[index]}`) }));
-  expect(await list()).toEqual(moved);
-  await vi.waitFor(() =>
-    expect(names.map((name) => changes.presentPath(at(name)))).toEqual(moved.map(({ filePath }) => filePath)),
-  );
-  await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at("unit/8B/old.txt") });
-  expect(await readFile(at("unit/8B/old.txt"), "utf8")).toBe("1\n2\n");
-});
+it.each([["between two looks"], ["while Vantre wasn't running"], ["while a command of the chat ran"]])(
+  "goes on with the review of files that another program has moved %s",
+  async (time) => {
+    await writeFile(at("old.txt"), "1\n2\n");
+    await chatWrites("old.txt", "1\ntwo\n");
+    for (const name of ["made.txt", "accepted.txt"]) await chatWrites(name, `${name}\n`);
+    const isDuringCommand = time.includes("command");
+    if (!isDuringCommand)
+      await fcs["fcs:setCompleted"](CALLER, { chatId, filePath: at("accepted.txt"), completed: true });
+    // An office program saves by putting a new file in the old one's place.
+    await writeFile(at("made.new"), "made.txt\nmine\n");
+    await rename(at("made.new"), at("made.txt"));
+    const before = await list();
+    const names = before.map(({ filePath }) => basename(filePath));
+    expect(names).toEqual(["old.txt", "made.txt", "accepted.txt"]);
+    await mkdir(at("unit/8B"), { recursive: true });
+    if (isDuringCommand) await changes.beginCommand(chatId);
+    for (const name of names) await rename(at(name), at(`unit/8B/${name}`));
+    if (time.includes("Vantre")) start();
+    if (isDuringCommand) {
+      // A window that watches the files asks at once.
+      await list();
+      await changes.noteCommandWrites(chatId, []);
+      await changes.checkAfterCommand(chatId);
+    }
+    const moved = before.map((entry, index) => ({ ...entry, filePath: at(`unit/8B/${names[index]}`) }));
+    expect(await list()).toEqual(moved);
+    await vi.waitFor(() =>
+      expect(names.map((name) => changes.presentPath(at(name)))).toEqual(
+        moved.map(({ filePath }) => filePath),
+      ),
+    );
+    await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at("unit/8B/old.txt") });
+    expect(await readFile(at("unit/8B/old.txt"), "utf8")).toBe("1\n2\n");
+  },
+);
 
 it("tells when a moved file can't get its old name back, since the chat has made another file with it", async () => {
   const told: string[] = [];

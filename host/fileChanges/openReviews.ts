@@ -134,7 +134,7 @@ export function openReviews(options: Options): Reviews {
 
   const review: Reviews["review"] = async (name, work) =>
     reviewWithoutCommits(await which.of(name), async (chat) => {
-      followMoves(await followMoved(chat, findAgain).catch(() => []));
+      await followMoved(chat, findAgain, followMoves).catch(() => {});
       await takeUpCommits(chat).catch(() => {});
       return work(chat);
     });
