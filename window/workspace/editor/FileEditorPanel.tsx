@@ -46,6 +46,10 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
   useEffect(() => {
     if (isPreview && isEmpty) setViewMode("edit");
   });
+  // While the text is edited, its preview stays as it was, since drawing a long text again takes seconds.
+  const preview = useRef<{ path: string; text: string } | null>(null);
+  if (isPreview && file?.model) preview.current = { path, text: textOf(file.model) };
+  else if (isPreview || preview.current?.path !== path) preview.current = null;
   useCodeEditor({ element, file, paneId, isReadOnly, isOnScreen });
   useSaveShortcut(paneId, file, noticeBar);
 
@@ -67,7 +71,7 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
               onChange={(mode) => {
                 // The click has taken the focus out of the text.
                 if (mode === viewMode) return focusShownEditor(path);
-                if (file?.model) takePlaceAlong(path, file.model, page.current);
+                if (file?.model) takePlaceAlong(path, file.model, isPreview ? page.current : null);
                 setViewMode(mode);
               }}
             />
@@ -93,8 +97,8 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
           className={`monaco-component ${styles.editor}`}
           hidden={!isOnScreen}
         />
-        {isPreview && file?.model && (
-          <MarkdownPreview key={path} path={path} text={textOf(file.model)} page={page} />
+        {preview.current && (
+          <MarkdownPreview key={path} {...preview.current} isShown={isPreview} page={page} />
         )}
         {file && isClosed && <ClosedFileNotice file={file} state={state} />}
         {path && isMedia && <MediaView key={path} path={path} mode={imageMode} />}

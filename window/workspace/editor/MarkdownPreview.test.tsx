@@ -10,7 +10,7 @@ it("stays where the user has scrolled to when the rest of a long text is drawn",
   const paragraph = `${"Text ".repeat(1000)}\n\n`;
   const text = `${paragraph.repeat(20)}The end`;
   const root = createRoot(place);
-  root.render(<MarkdownPreview path="/p/a.md" text={text} page={createRef()} />);
+  root.render(<MarkdownPreview path="/p/a.md" text={text} isShown page={createRef()} />);
   await vi.waitFor(() => expect(place.textContent).toContain("Text"), { interval: 1 });
   const page = place.firstElementChild as HTMLElement;
   page.scrollTop = 300;
@@ -21,7 +21,7 @@ it("stays where the user has scrolled to when the rest of a long text is drawn",
   expect(page.scrollTop).toBe(300);
 
   // When the preview is opened again, it shows this place before the rest is drawn.
-  root.render(<MarkdownPreview key="again" path="/p/a.md" text={text} page={createRef()} />);
+  root.render(<MarkdownPreview key="again" path="/p/a.md" text={text} isShown page={createRef()} />);
   await vi.waitFor(() => expect(place.firstElementChild).not.toBe(page), { interval: 1 });
   const next = place.firstElementChild as HTMLElement;
   await vi.waitFor(() => expect([next.scrollTop, next.style.visibility]).toEqual([300, ""]), { interval: 1 });

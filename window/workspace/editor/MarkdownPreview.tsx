@@ -2,6 +2,7 @@ import {
   type MouseEvent,
   type RefObject,
   startTransition,
+  useDeferredValue,
   useEffect,
   useLayoutEffect,
   useMemo,
@@ -32,10 +33,13 @@ function useDrawnLength({ length }: string) {
 interface MarkdownPreviewProps {
   path: string;
   text: string;
+  isShown: boolean;
   page: RefObject<HTMLDivElement | null>;
 }
 
-export function MarkdownPreview({ path, text, page }: MarkdownPreviewProps) {
+export function MarkdownPreview({ path, text: latest, isShown, page }: MarkdownPreviewProps) {
+  // A change can mean drawing much of a long text again, which must not block the window.
+  const text = useDeferredValue(latest);
   const [drawn, setDrawn] = useDrawnLength(text);
   const isWhole = useRef(false);
   const definitions = useMemo(() => definitionsIn(text), [text]);
@@ -50,7 +54,7 @@ export function MarkdownPreview({ path, text, page }: MarkdownPreviewProps) {
 
   useLayoutEffect(() => {
     const element = page.current;
-    if (!element) return;
+    if (!element || !isShown) return;
     let end = () => {};
     const restore = () => {
       end();
@@ -73,7 +77,7 @@ export function MarkdownPreview({ path, text, page }: MarkdownPreviewProps) {
       end();
       observer.disconnect();
     };
-  }, [path, page]);
+  }, [path, page, isShown]);
 
   const noteScroll = () => {
     const element = page.current;
@@ -88,7 +92,13 @@ export function MarkdownPreview({ path, text, page }: MarkdownPreviewProps) {
   };
 
   return (
-    <div ref={page} className={styles.page} onScroll={noteScroll} onClickCapture={drawTarget}>
+    <div
+      ref={page}
+      hidden={!isShown}
+      className={styles.page}
+      onScroll={noteScroll}
+      onClickCapture={drawTarget}
+    >
       <MarkdownContent file={path}>
         <MarkdownTextSegment text={text.slice(0, drawn)} definitions={definitions} finalized />
       </MarkdownContent>
