@@ -24,10 +24,8 @@ async function findProcesses({ group, shell }: CommandProcesses): Promise<number
   const hasGroup = send(-group, 0);
   if (process.platform !== "linux") return hasGroup ? [-group] : [];
   const newest = newestProcess();
-  // Each new process gets a higher id. If none is newer than the command's first process, the command has
-  // started no others. If there is just one newer process, the shell has started it to wait for the next
-  // command. In both cases, nothing is left of this command.
-  if (!hasGroup && (newest === group || newest === group + 1)) return [];
+  // Each new process gets a higher id. So if none is newer than the command's first one, nothing is left of the command.
+  if (!hasGroup && newest === group) return [];
   return (await processesBetween(group, newest)).filter((id) => {
     const stat = readStat(id);
     const [state, ...ids] = stat.slice(stat.lastIndexOf(")") + 2).split(" ", 4);
