@@ -1176,10 +1176,10 @@ it.each([chatId, lastReplyOf(chatId)])(
 it.each([
   {
     name: "letter.md",
-    before: "We meet.\nBring cake.\n\nYours\n",
-    after: "We'd love to meet.\nBring cake.\n\nYours\n",
-    corrected: "Let's meet.\nBring cake, please.\n\nYours, Ann\n",
-    putBack: "We'd love to meet.\nBring cake, please.\n\nYours, Ann\n",
+    before: "We meet here on Monday.\nBring cake.\n\nYours\n",
+    after: "We meet there on Monday.\nBring cake.\n\nYours\n",
+    corrected: "We meet nowhere on Monday.\nBring cake, please.\n\nYours, Ann\n",
+    putBack: "We meet there on Monday.\nBring cake, please.\n\nYours, Ann\n",
   },
   { name: "letter.docx", before: "\0one", after: "\0two", corrected: "\0mine", putBack: "\0two" },
 ])(

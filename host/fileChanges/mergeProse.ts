@@ -4,19 +4,34 @@ import { withOthersChanges } from "../../contract/withOthersChanges";
 /** Makes a line of each word, to merge single words. No text contains this. */
 const WORD_END = "\uE000\n";
 
-/** Like `withOthersChanges`, but where both sides have changed the same sentence, only the same words are at odds. */
+/** Whether nothing but words in sentences was changed. Single words of other changes could end up in a foreign sentence. */
+const isCorrected = (before: string[], after: string[]): boolean =>
+  changesBetween(before, after).every(
+    ({ from, to, lines }) =>
+      lines.length === to - from && lines.every((line, index) => isReworded(before[from + index], line)),
+  );
+
+/**
+ * A chat has made `wanted` of `common`, and others have made `current` of it. Returns the text with the changes of both. Where
+ * the chat has only changed words in a sentence, others can have changed other words there. What is at odds becomes as in
+ * `wanted` if `wantedWins` is true; otherwise the result is null.
+ */
 export function mergeProse(
   wanted: string,
-  written: string,
+  common: string,
   current: string,
-  othersWin = false,
+  wantedWins = false,
 ): string | null {
-  const merged = withOthersChanges(wanted, written, current, false, { keepsAdded: true });
+  const options = { keepsAdded: true };
+  const merged = withOthersChanges(wanted, common, current, false, options);
   if (merged !== null) return merged;
-  const [own, common, others] = [wanted, written, current].map((text) =>
-    text.replaceAll(" ", ` ${WORD_END}`),
-  );
-  return withOthersChanges(own, common, others, othersWin)?.replaceAll(WORD_END, "") ?? null;
+  if (!isCorrected(sentencesOf(common), sentencesOf(wanted)))
+    return wantedWins ? withOthersChanges(current, common, wanted, true, options) : null;
+  const [own, before, others] = [wanted, common, current].map((text) => text.replaceAll(" ", ` ${WORD_END}`));
+  const words = wantedWins
+    ? withOthersChanges(others, before, own, true)
+    : withOthersChanges(own, before, others);
+  return words?.replaceAll(WORD_END, "") ?? null;
 }
 
 /**
@@ -30,9 +45,7 @@ export function addToProse(
   baselineWins: boolean,
 ): string | null {
   const { before, after, corrected } = withoutDeleted(baseline, written, current);
-  const merged = baselineWins
-    ? withOthersChanges(current, after, before, true, { keepsAdded: true })
-    : mergeProse(before, after, current);
+  const merged = mergeProse(before, after, current, baselineWins);
   return corrected.reduce((text, [old, now]) => text?.replace(now.trim(), () => old.trim()) ?? null, merged);
 }
 

@@ -44,7 +44,7 @@ export interface ReviewedChat {
     current: string,
     baselineWins: boolean,
   ): Promise<string | null>;
-  mergeProse(wanted: string, written: string, current: string, othersWin?: boolean): Promise<string | null>;
+  mergeProse(wanted: string, common: string, current: string, wantedWins?: boolean): Promise<string | null>;
   withFormatOf(current: string, written: string, baseline: string): Promise<string>;
   withOthersChanges(
     baseline: string,

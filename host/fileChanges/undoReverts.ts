@@ -78,9 +78,8 @@ async function findOpen(chat: ReviewedChat, row: Snapshot): Promise<Snapshot> {
  * document is also kept as it is now. Throws if that happens in any other file.
  */
 async function takeInChanges(chat: ReviewedChat, row: Snapshot): Promise<void> {
-  const { snapshots } = chat;
+  const { snapshots, mergeProse, withOthersChanges } = chat;
   const { filePath } = row;
-  const merge = isProse(filePath) ? chat.mergeProse : chat.withOthersChanges;
   const current = await readContent(filePath);
   if (hashOf(current) === row.lastSeen) return;
   await settleDecisions(chat, row);
@@ -89,11 +88,19 @@ async function takeInChanges(chat: ReviewedChat, row: Snapshot): Promise<void> {
     ? await readContent(snapshots.pathOf(row.snapshotId, "reverted"))
     : null;
   if (!wanted || !current) throw changedMeanwhile(row);
-  const areTexts = left?.isExact && wanted.isExact && current.isExact;
-  let merged = areTexts ? await merge(wanted.text, left.text, current.text) : null;
+  /** With `wantedWins`, the chat's lines come back where both have changed the same. */
+  const merge = async (wantedWins: boolean) => {
+    if (!left?.isExact || !wanted.isExact || !current.isExact) return null;
+    const texts = [wanted.text, left.text, current.text] as const;
+    if (isProse(filePath)) return mergeProse(...texts, wantedWins);
+    return wantedWins
+      ? withOthersChanges(current.text, left.text, wanted.text, true)
+      : withOthersChanges(...texts);
+  };
+  let merged = await merge(false);
   if (merged === null) {
     if (!(await keepUsersVersion(chat, filePath))) throw changedMeanwhile(row);
-    if (areTexts) merged = await merge(current.text, left.text, wanted.text, true);
+    merged = await merge(true);
   }
   if (merged !== null)
     await snapshots.replace(row.snapshotId, "reverted", await inEncodingOf(filePath, merged));
