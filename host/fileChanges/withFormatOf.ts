@@ -63,6 +63,8 @@ function placeChange({ from, to, lines: added }: Change, { words, lineAt }: Word
 const linesOf = (text: string): string[] =>
   (text.includes("\r\n") && !text.endsWith("\n") ? `${text}\r` : text).split("\n");
 
+const countBlank = (lines: string[]): number => lines.filter((line) => !line.trim()).length;
+
 const PATIENCE_MS = 500;
 /** Larger texts are data, which nobody formats on each save. */
 const LARGEST = 1_000_000;
@@ -96,8 +98,9 @@ export function withFormatOf(current: string, written: string, baseline: string)
       const there = place < same ? undefined : now.lineAt.get(place + shift);
       if (!there) continue;
       const formatted = last ? linesNow.slice(last.lineNow, there.blank) : [];
-      // No formatter makes two paragraphs out of one.
-      if (last && formatted.every((text) => text.trim())) takeOwn(last.line, blank, formatted);
+      // No formatter splits or joins paragraphs.
+      if (last && countBlank(formatted) === countBlank(lines.slice(last.line, blank)))
+        takeOwn(last.line, blank, formatted);
       // Blank lines belong to the lines on both sides. Beside a change of others, they can be theirs.
       if (place !== same && place !== from)
         takeOwn(blank, line, linesNow.slice(there.blank, there.line), blank - 1, line + 1);
