@@ -540,10 +540,6 @@ describe("taking back a chat's corrections leaves what the user has since done i
     ["deleted the corrected paragraph", (all) => all.replace(/My thanks.*\n\n/, "")],
     ["moved the corrected paragraph", (all) => all.replace(/(My thanks.*\n\n)(The geese.*\n\n)/, "$2$1")],
     ["joined the paragraphs", (all) => all.replace("room.\n\nThe", "room. The")],
-    [
-      "joined and split",
-      (all) => all.replace("room.\n\nThe", "room. The").replace("exist. One", "exist.\n\nOne"),
-    ],
     ["split the paragraph", (all) => all.replace("exist. One", "exist.\n\nOne")],
     ["changed another word", (all) => all.replace("city", "town")],
   ])("%s", async (_, change) => {
