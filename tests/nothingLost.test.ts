@@ -265,6 +265,7 @@ it("loses no chapter that another program renumbers, whether its tab was looked 
   await rename(at("6.txt"), at("5.txt"));
   await tab("5.txt").waitFor();
   await tab("5.txt").click();
+  await page.locator(".view-line").getByText("# Costs").waitFor();
   await unlink(at("5.txt"));
   await page.getByText("This file is no longer on disk").waitFor();
   await rename(at("7.txt"), at("5.txt"));

@@ -88,6 +88,7 @@ test("the studio saves when the user pauses, but not behind a dialog, and doesn'
   close();
   await vi.advanceTimersByTimeAsync(3000);
   expect(write).toHaveBeenCalledTimes(1);
+  host.answer("read-file-content", () => null);
   file.noteDeletion();
   await typeAndPause("newer");
   expect(write).toHaveBeenCalledTimes(1);
@@ -132,6 +133,19 @@ test("a file that is gone has no text to save, until it is back", async () => {
   host.answer("read-file-content", () => "old");
   await file.followDisk();
   expect([file.getState().stage, editor.text]).toEqual(["text", "old"]);
+});
+
+test("a file that is deleted while its text is being loaded isn't shown as if it were still there", async () => {
+  const { file, host } = await open("/p/brief.txt", null);
+  host.answer("read-file-content", () => {
+    host.answer("read-file-content", () => null);
+    file.noteDeletion();
+    return "old";
+  });
+  await file.followDisk();
+  await vi.waitFor(() =>
+    expect(file.getState()).toMatchObject({ stage: "text", notice: { kind: "deleted" } }),
+  );
 });
 
 test.each([

@@ -185,11 +185,18 @@ export class OpenFile {
     });
   };
 
+  /** Call this when the file was deleted. */
   readonly noteDeletion = (): void => {
+    this.showDeletion();
+    // A text that is just being loaded may have been read before the deletion.
+    void this.followDisk();
+  };
+
+  private showDeletion(): void {
     // If a save has just failed because of the deletion, its notice stays: the notice of the deletion says
     // that saving works.
     if (this.model && this.state.notice?.kind !== "saveFailed") this.set({ notice: { kind: "deleted" } });
-  };
+  }
 
   /** Stores the unsaved text at once, before the page closes. */
   readonly flush = (): void => this.kept.flush();
@@ -261,7 +268,7 @@ export class OpenFile {
       await sleep(EMPTY_MS);
       disk = await read();
     }
-    if (disk === null) this.noteDeletion();
+    if (disk === null) this.showDeletion();
     // The file may have been closed meanwhile.
     else if (this.model) this.takeChange(this.model, disk);
   }
