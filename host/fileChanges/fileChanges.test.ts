@@ -602,6 +602,13 @@ describe("where the user has written in one of two neighbouring paragraphs that 
     const answers = await fcs["fcs:revertAll"](CALLER, { chatId });
     expect(answers).toMatchObject([{ reverted: left !== undefined, isMixed: true }]);
     expect(await readFile(at("a.md"), "utf8")).toBe(left ?? users);
+    // What is left of the chat's changes stays under review.
+    expect(await list()).toMatchObject([{ currentContent: left ?? users, baselineContent: before }]);
+    const reverts = await fcs["fcs:reverts"](CALLER, { chatId });
+    const snapshotIds = reverts.map(({ snapshotId }) => snapshotId);
+    await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds });
+    expect(await readFile(at("a.md"), "utf8")).toBe(users);
+    expect(await list()).toMatchObject([{ currentContent: users, baselineContent: before }]);
   });
 });
 

@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { stat } from "node:fs/promises";
 import { basename } from "node:path";
 import { hostText, type RevertedFile, type RevertResult } from "../../contract";
@@ -7,7 +8,7 @@ import { isAcceptedInPart, noteOutcome, readAccepted, readBaseline } from "./acc
 import { backwards, movedPath } from "./createRenames";
 import { isChanged } from "./isChanged";
 import { keepUsersVersion } from "./keepUsersVersion";
-import { noteOthersWork } from "./noteWork";
+import { noteOthersWork, noteOwnWrite } from "./noteWork";
 import { losesOthersLines, revertAroundOthers } from "./othersLines";
 import { type Content, holdsConflict, readContent } from "./readContent";
 import { hashOf, type ReviewedChat, readUntouched, rowOf, unrevertedRows } from "./reviewedChat";
@@ -97,6 +98,7 @@ async function finishRevert(
   chat.justDecided.add(row);
   row.lastSeen = hashOf(await readContent(filePath));
   await noteOutcome(chat, row, hashOf(current));
+  if (isMixed) await keepOpen(chat, row);
   const baselineContent = (await readBaseline(chat, row))?.text ?? "";
   return {
     reverted: true,
@@ -106,6 +108,15 @@ async function finishRevert(
     previousOnDiskContent: current?.text ?? null,
     deletedRow: { baselineContent, baselineExisted, createdAt, snapshotId },
   };
+}
+
+/** The changes that a revert has left in the file stay under review, in a snapshot of their own. */
+async function keepOpen(chat: ReviewedChat, row: Snapshot): Promise<void> {
+  const { snapshots } = chat;
+  const open: Snapshot = { ...row, snapshotId: randomUUID(), reverted: undefined, own: undefined };
+  await snapshots.keep(open.snapshotId, "baseline", snapshots.pathOf(row.snapshotId, "baseline"));
+  snapshots.rows.push(open);
+  await noteOwnWrite(chat, open);
 }
 
 /** Reverts these files. If one of them can't be reverted, the others still are. */
