@@ -4,6 +4,7 @@ import { createQueues } from "../../async/inOrder";
 import { followLinks, isInside } from "../../disk/followLinks";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { listChanges } from "../../fileChanges/listChanges";
+import { hashOfBytes } from "../../fileChanges/readContent";
 import type { Project } from "../../storage/knownProjects";
 import type { Threads } from "../../threads/threads";
 import type { TellUser } from "../../windows/tellUser";
@@ -50,12 +51,21 @@ export async function openMadeDocuments(
 
   /** Finds files in which the command has thrown away uncommitted changes from before the chat. */
   async function findThrownAway(chatId: string, files: readonly FoundChange[]): Promise<string[]> {
-    const discarded = files.flatMap(({ isDiscarded, filePath }) => (isDiscarded ? filePath : []));
+    const discarded = files.filter(({ isDiscarded }) => isDiscarded);
     if (discarded.length === 0) return [];
-    const { entries } = await fileChanges.review(chatId, listChanges).catch(() => ({ entries: [] }));
+    const { entries, left } = await fileChanges
+      .review(chatId, async (chat) => ({
+        ...(await listChanges(chat)),
+        left: chat.snapshots.rows.flatMap(({ reverted, lastSeen }) => (reverted ? lastSeen : [])),
+      }))
+      .catch(() => ({ entries: [], left: [] as string[] }));
     // The others are now as they were then.
     const different = entries.flatMap(({ completed, filePath }) => (completed ? [] : filePath));
-    return discarded.filter((path) => different.includes(path));
+    // A revert of the chat's own changes isn't the user's work, and the chat may make them again.
+    const isReverted = ({ before }: FoundChange) => before !== null && left.includes(hashOfBytes(before));
+    return discarded.flatMap((file) =>
+      different.includes(file.filePath) && !isReverted(file) ? file.filePath : [],
+    );
   }
 
   async function beginCommand(projectFolder: string, command: string, chatId?: string) {
