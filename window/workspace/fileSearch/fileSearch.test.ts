@@ -11,6 +11,7 @@ const hit = (file: string, line: number, content: string): SearchHit => ({ file,
 
 test("results stand by file name, with each occurrence by itself", () => {
   const groups = groupHits(
+    "/p",
     [
       hit("/p/z/Beta.ts", 3, "x.y x.y x.y"),
       hit("/p/alpha.ts", 0, "alpha.ts"),
@@ -33,25 +34,21 @@ test("results stand by file name, with each occurrence by itself", () => {
   expect(kinds(["/p/z/Beta.ts"]).slice(-2)).toEqual(["more", "line"]);
 });
 
-test("files that are called as the term stand before those that only hold it", () => {
-  const names = ["arg.test.js", "a/Command.js", "a/command.a.js", "my-command.js", "command"];
-  const groups = groupHits(
-    names.map((name) => hit(name, 0, name)),
-    "command",
-    PLAIN,
-  );
-  expect(groups.map(({ filePath }) => filePath)).toEqual([
-    "command",
-    "a/Command.js",
-    "a/command.a.js",
-    "arg.test.js",
-    "my-command.js",
-  ]);
+test.each([
+  ["command", ["command", "a/Command.js", "a/command.a.js", "arg.test.js", "my-command.js"]],
+  ["package.json", ["package.json", "apps/package.json", "a.js"]],
+  ["tests/numeral.js", ["tests/numeral.js", "old/tests/numeral.js", "Gruntfile.js", "src/numeral.js"]],
+  ["core/util", ["src/core/util.ts", "src/core/util.test.ts", "src/ar.ts", "src/hardcore/util.ts"]],
+  ["core\\util", ["src/core/util.ts", "src/ar.ts"]],
+])("files that are called %s stand before those that only hold it", (term, files) => {
+  const hits = files.map((file) => hit(`/p/${file}`, 1, term)).reverse();
+  const found = groupHits("/p", hits, term, PLAIN).map(({ filePath }) => filePath);
+  expect(found).toEqual(files.map((file) => `/p/${file}`));
 });
 
 test("a pattern that isn't one finds nothing, and the shown results do without it", () => {
   const regex = { ...PLAIN, isRegex: true };
-  expect(groupHits([hit("/a", 1, "(")], "(", regex)).toEqual([]);
+  expect(groupHits("/", [hit("/a", 1, "(")], "(", regex)).toEqual([]);
   expect(splitByPattern("a(b", searchPattern("(", regex))).toMatchObject([{ text: "a(b", isMatch: false }]);
   expect(splitByPattern("abcabc", searchPattern("x*b", regex)).map(({ text }) => text)).toEqual([
     "a",

@@ -1,5 +1,6 @@
 import type { SearchHit } from "../../../contract";
-import { pathBaseName } from "../../files";
+import { withSlashes } from "../../core";
+import { toRelativePath } from "../../files";
 import { type SearchOptions, searchPattern } from "./searchPattern";
 
 /** One match of the search term in a line. */
@@ -33,14 +34,19 @@ function occurrencesIn({ line, content }: SearchHit, pattern: RegExp, term: stri
   return [{ line, content, startPos, length: term.length }];
 }
 
-/** Files whose name is the term come first, then those whose name starts with it. */
-function rankOf(name: string, term: string): number {
-  if (name === term || name.replace(/\.[^.]+$/, "") === term) return 0;
-  return name.startsWith(term) ? 1 : 2;
+/**
+ * The file whose path is the term comes first, then those whose name is the term, then those whose name starts with it.
+ * For a term with folders, the name includes as many folders.
+ */
+function rankOf(path: string, term: string): number {
+  const name = path.split("/").slice(-term.split("/").length).join("/");
+  if (name === term || name.replace(/\.[^./]+$/, "") === term) return name === path ? 0 : 1;
+  return name.startsWith(term) ? 2 : 3;
 }
 
 /** Groups the matches by file. The best matching names come first, the others in alphabetical order. */
 export function groupHits(
+  projectPath: string,
   hits: readonly SearchHit[],
   term: string,
   options: SearchOptions,
@@ -56,16 +62,14 @@ export function groupHits(
     if (hit.line === 0) group.isNameMatch = true;
     else group.lines.push(...occurrences);
   }
-  const names = new Map([...groups.keys()].map((path) => [path, pathBaseName(path).toLowerCase()]));
-  const wanted = term.trim().toLowerCase();
+  const wanted = withSlashes(term.trim().toLowerCase());
   const { compare } = new Intl.Collator(undefined, { numeric: true });
   return [...groups.values()]
-    .map((group) => ({
-      ...group,
-      lines: group.lines.sort((a, b) => a.line - b.line || a.startPos - b.startPos),
-    }))
-    .sort((a, b) => {
-      const [first, second] = [a, b].map(({ filePath }) => names.get(filePath) ?? "");
-      return rankOf(first, wanted) - rankOf(second, wanted) || compare(first, second);
-    });
+    .map((group) => {
+      group.lines.sort((a, b) => a.line - b.line || a.startPos - b.startPos);
+      const path = toRelativePath(group.filePath, projectPath, "/").toLowerCase();
+      return { group, name: path.slice(path.lastIndexOf("/") + 1), rank: rankOf(path, wanted) };
+    })
+    .sort((a, b) => a.rank - b.rank || compare(a.name, b.name))
+    .map(({ group }) => group);
 }

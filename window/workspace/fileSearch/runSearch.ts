@@ -45,7 +45,7 @@ export async function runSearch(projectPath: string, request: SearchRequest): Pr
   const lookUp = createTreeLookup(useFileBrowserStore.getState().directoryTree, projectPath);
   const shown = hits.filter(({ file }) => !file.endsWith("package-lock.json") && lookUp(file));
   return {
-    groups: groupHits(shown, request.term, request),
+    groups: groupHits(projectPath, shown, request.term, request),
     hasMore: hits.length < found.length,
     isOutOfTime: found.length < all.length,
     isRefused: answer === null && request.isRegex,
