@@ -12,7 +12,7 @@ import {
   Tooltip,
   UndoIcon,
 } from "../../kit";
-import { statusOf, titleOf } from "./describeEntry";
+import { fullTitleOf, statusOf, titleOf } from "./describeEntry";
 import { DiffAccept, DiffNeutral, DiffRevert, ReviewFileActionsHoverWrap } from "./ReviewActionButtons";
 import styles from "./ReviewBlockHeader.module.css";
 import { ReviewFileFigures } from "./ReviewFileFigures";
@@ -38,7 +38,6 @@ export function ReviewBlockHeader(props: ReviewBlockHeaderProps) {
   const { entry, isCollapsed, isDecided } = props;
   const { t } = useTranslation();
   const projectPath = useChatStore(({ currentPath }) => currentPath);
-  const title = titleOf(entry, projectPath);
   const StatusIcon = entry.baselineExisted ? PencilIcon : FileIcon;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the path is a button that does the same
@@ -57,11 +56,11 @@ export function ReviewBlockHeader(props: ReviewBlockHeaderProps) {
       <button
         type="button"
         className={styles.path}
-        title={title}
+        title={fullTitleOf(entry, projectPath)}
         aria-expanded={!isCollapsed}
         onClick={withoutBubbling(props.onToggleCollapse)}
       >
-        {title}
+        {titleOf(entry, projectPath)}
       </button>
       {entry.currentContent === null && (
         <span className={styles.gone}>{t("fileBrowser:review.fileStatus.deleted")}</span>

@@ -5,7 +5,7 @@ import { useTranslation } from "../../i18n";
 import { CheckIcon, Tooltip, UndoIcon, useArmedAction } from "../../kit";
 import { acceptAll, revertAll } from "../review/decide";
 import { useReview, watchReview } from "../review/reviewChangesStore";
-import { isNewFile, nameOf, titleOf } from "./describeEntry";
+import { fullTitleOf, isNewFile, nameOf, titleOf } from "./describeEntry";
 import { DiffAccept, DiffRevert } from "./ReviewActionButtons";
 import styles from "./ReviewChangesSidePanel.module.css";
 import { ReviewFileRow } from "./ReviewFileRow";
@@ -62,6 +62,7 @@ export function ReviewChangesSidePanel({ chatId, embedded }: ReviewChangesSidePa
             chatId={chatId}
             entry={entry}
             name={shownName(entry)}
+            fullName={fullTitleOf(entry, projectPath)}
             isSelected={entry.filePath === selectedPath}
             onActed={focusSelected}
           />

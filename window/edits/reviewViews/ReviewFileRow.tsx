@@ -1,7 +1,7 @@
 import type { MouseEvent } from "react";
 import type { ReviewSnapshotEntry } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, type Icon, IconButton, UndoIcon } from "../../kit";
+import { CheckIcon, designTokens, type Icon, IconButton, Tooltip, UndoIcon } from "../../kit";
 import { revertFile, undoFile } from "../review/decide";
 import styles from "./ReviewChangesSidePanel.module.css";
 import { acceptAndGoOn, showFile } from "./showFile";
@@ -10,13 +10,15 @@ interface ReviewFileRowProps {
   chatId: string;
   entry: ReviewSnapshotEntry;
   name: string;
+  /** shown whole while the pointer rests on the name */
+  fullName: string;
   isSelected: boolean;
   /** called after a click on accept, revert or undo */
   onActed(): void;
 }
 
 export function ReviewFileRow(props: ReviewFileRowProps) {
-  const { chatId, entry, name, isSelected, onActed } = props;
+  const { chatId, entry, name, fullName, isSelected, onActed } = props;
   const { filePath, completed: isComplete, added, removed } = entry;
   const { t } = useTranslation();
 
@@ -40,27 +42,36 @@ export function ReviewFileRow(props: ReviewFileRowProps) {
       data-selected={isSelected || undefined}
       data-complete={isComplete || undefined}
     >
-      <button
-        type="button"
-        className={styles.file}
-        title={filePath}
-        aria-current={isSelected}
-        aria-label={
-          isComplete
-            ? t("chat:reviewChangesSidePanel.fileAccepted", { name })
-            : t("chat:reviewChangesSidePanel.fileCounts", { name, added, removed })
-        }
-        onClick={() => showFile(chatId, filePath)}
+      <Tooltip
+        content={fullName}
+        direction="bottom"
+        alignment="start"
+        delay={designTokens.transitions.ttpDelay.lg}
+        wrapperStyles={{ flex: 1, minWidth: 0, height: "100%" }}
       >
-        {isComplete && <CheckIcon size={13} className={styles.check} />}
-        <span className={styles.name}>{name}</span>
-        {!isComplete && (
-          <span className={styles.counts}>
-            <span className={styles.added}>+{added}</span>
-            <span className={styles.removed}>-{removed}</span>
+        <button
+          type="button"
+          className={styles.file}
+          aria-current={isSelected}
+          aria-label={
+            isComplete
+              ? t("chat:reviewChangesSidePanel.fileAccepted", { name })
+              : t("chat:reviewChangesSidePanel.fileCounts", { name, added, removed })
+          }
+          onClick={() => showFile(chatId, filePath)}
+        >
+          {isComplete && <CheckIcon size={13} className={styles.check} />}
+          <span className={styles.name}>
+            <bdi dir="ltr">{name}</bdi>
           </span>
-        )}
-      </button>
+          {!isComplete && (
+            <span className={styles.counts}>
+              <span className={styles.added}>+{added}</span>
+              <span className={styles.removed}>-{removed}</span>
+            </span>
+          )}
+        </button>
+      </Tooltip>
       <div data-single-click className={styles.actions}>
         {isComplete ? (
           action(UndoIcon, t("chat:review.undoAccept"), async () => {

@@ -7,17 +7,24 @@ const placeOf = ({ filePath, moved, currentContent }: ReviewSnapshotEntry): stri
 
 export const nameOf = (entry: ReviewSnapshotEntry): string => pathBaseName(placeOf(entry));
 
-/**
- * The file's path within the project. Of a moved or renamed file or folder, the former path comes first, and the new name
- * alone follows if the folder is the same.
- */
-export function titleOf(entry: ReviewSnapshotEntry, projectPath: string | null): string {
+const pathsOf = (entry: ReviewSnapshotEntry, projectPath: string | null): string[] => {
   const { moved, currentContent } = entry;
-  const pathOf = (path: string) => toSlashRelativePath(projectPath, path);
-  if (!moved || currentContent === null) return pathOf(placeOf(entry));
-  const [from, to] = [pathOf(moved.from), pathOf(moved.to)];
-  const folderOf = (path: string) => path.slice(0, path.lastIndexOf("/") + 1);
-  return `${from} → ${folderOf(from) === folderOf(to) ? pathBaseName(to) : to}`;
+  const paths = moved && currentContent !== null ? [moved.from, moved.to] : [placeOf(entry)];
+  return paths.map((path) => toSlashRelativePath(projectPath, path));
+};
+
+/** Where a text keeps its line breaks, the new path is on a line of its own. */
+const ARROW = " →\n";
+
+/** The file's path within the project. Of a moved or renamed file or folder, the former path comes first. */
+export const fullTitleOf = (...of: Parameters<typeof pathsOf>): string => pathsOf(...of).join(ARROW);
+
+/** As `fullTitleOf`, but without the folder that the former and the new path have in common. */
+export function titleOf(...of: Parameters<typeof pathsOf>): string {
+  const paths = pathsOf(...of);
+  // No path contains "\0".
+  const shared = /^(.*\/).*\0\1/s.exec(paths.join("\0"))?.[1] ?? "";
+  return paths.map((path) => path.slice(shared.length)).join(ARROW);
 }
 
 /** Whether the chat has made the file, so that a revert deletes it. */

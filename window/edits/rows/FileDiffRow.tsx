@@ -87,8 +87,10 @@ const Row = memo((props: FileDiffRowProps) => {
       )}
       {status === "done" && !failure && !isReverted && diffSummary && <LineCounts {...diffSummary} />}
       <span className={isProcessed ? styles.path : `${styles.path} ${styles.working}`} title={path}>
-        {path}
-        {!isProcessed && "..."}
+        <bdi dir="ltr">
+          {path}
+          {!isProcessed && "..."}
+        </bdi>
       </span>
       {isReverted && <span className={styles.reverted}>{t("chat:review.reverted")}</span>}
     </>
