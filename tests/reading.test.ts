@@ -1,13 +1,15 @@
 import { mkdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished } from "vitest";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
+import { addPracticeModel } from "./support/practiceModel";
 import { needsProgram } from "./support/programs";
 import { connectClient } from "./support/socketClient";
 import { storeChat } from "./support/storedChats";
+import { openTestbed } from "./support/testbed";
 import { waitsForFile } from "./support/toolSteps";
-import { launchBrowser } from "./support/vantre";
+import { launchBrowser, openWindow } from "./support/vantre";
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
 let chatWindow: ChatWindow;
@@ -172,14 +174,18 @@ it("folds a long message, and keeps its half-written edit while another chat is 
 });
 
 it("shows the messages of each chat that comes to the front, also when nobody clicked on its tab", async () => {
-  const client = await connectClient(chatWindow.vantre.address);
+  // A window that begins with these chats has a tab for each.
+  const { client, project, vantre, close } = await openTestbed({ opensProject: true });
+  onTestFinished(close);
+  await addPracticeModel(client);
   for (const title of ["One", "Two", "Three", "Four"])
-    await storeChat(client, chatWindow.project.path, title, 2, {
+    await storeChat(client, project.path, title, 2, {
       question: () => `Question ${title}`,
       answer: () => [{ type: "raw_text", content: `Answer ${title}` }],
     });
   client.close();
-  await page.reload();
+  const page = await openWindow(browser, vantre.address);
+  onTestFinished(() => page.close());
   const tab = (name: string) => page.getByRole("tab", { name, exact: true });
   const pane = (index: number) => page.locator("[data-pane-id]").nth(index);
   const isRead = (index: number, name: string) => pane(index).getByText(`Answer ${name}`).waitFor();
