@@ -16,6 +16,7 @@ import { UnfinishedWork } from "../taskGraph/unfinishedWork";
 import type { RunningTurn, TurnListener } from "../turns/turns";
 import { Windows } from "../windows/windows";
 import { type AutoCommitServices, commitAfterTurns } from "./autoCommit";
+import { commitOwnFiles } from "./commitOwnFiles";
 
 needsProgram("git");
 
@@ -254,3 +255,22 @@ test.each([
     expect(sh("git log --format=%s; git status --short")).toBe("By the agent\nFirst\n M page");
   },
 );
+
+test("nothing stays staged after a commit whose hook has tidied the files", async () => {
+  const root = await realpath(await mkdtemp(join(tmpdir(), "hook-")));
+  onTestFinished(() => rm(root, { recursive: true }));
+  const sh = shellIn(root);
+  sh(
+    "git init -q; printf '#!/bin/sh\\nsed -i s/two/2/ a; git add a' > .git/hooks/pre-commit; echo one > a; save One",
+  );
+  sh("chmod +x .git/hooks/pre-commit; echo two > a");
+  for (const [name, value] of Object.entries(GIT_ENV)) vi.stubEnv(name, value);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const made = await commitOwnFiles(
+    root,
+    async () => ({ written: [join(root, "a")] }),
+    async () => "Two",
+  );
+  expect(made).toEqual({ files: ["a"], message: "Two" });
+  expect(sh("git show HEAD:a; git status --short")).toBe("2");
+});

@@ -97,6 +97,8 @@ export async function commitOwnFiles(
     // settings name.
     const args = ["commit", "-q", "--only", "--allow-empty", `--message=${message}`];
     await gitOnPaths(root, args, files, "asked", { GIT_REFLOG_ACTION: AUTOMATIC });
+    // A hook may have tidied the files. Git then leaves them staged as they were before.
+    await gitOnPaths(root, ["reset", "-q"], files, "unasked").catch(() => {});
     return { files, message };
   } catch (error) {
     if (files.length === 0) throw error;
