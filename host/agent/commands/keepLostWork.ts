@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { basename } from "node:path";
+import { basename, dirname } from "node:path";
 import { hostText } from "../../../contract";
 import { MADE_HERE } from "../../disk/documents";
 import { EARLIER_VERSIONS, keepVersion, versionsOf } from "../../disk/keepVersion";
@@ -19,6 +19,8 @@ interface Context {
   makers: Makers;
   tellUser: TellUser;
   isNamed(path: string): boolean;
+  /** whether the command may delete files on purpose */
+  deletes: boolean;
   chatId?: string;
   /** files of which the review brings back what they held */
   restorable: readonly FoundChange[];
@@ -31,7 +33,7 @@ interface Context {
 export async function keepLostWork(
   files: readonly FoundChange[],
   lostSaves: readonly LostSave[],
-  { makers, tellUser, isNamed, chatId, restorable }: Context,
+  { makers, tellUser, isNamed, deletes, chatId, restorable }: Context,
 ): Promise<Note[]> {
   const notes: Note[] = [];
   const made = makers.madePaths();
@@ -40,7 +42,12 @@ export async function keepLostWork(
   /** Where the files are now, by their states. A file that was only moved has kept its own. */
   const places = new Map(files.map(({ is, filePath }) => [is, filePath]));
   places.delete(undefined);
-  const movedNames = new Set(files.map(({ was, is }) => !is && basename(places.get(was) ?? "")));
+  const moved = files.filter(({ was, is }) => !is && places.has(was));
+  const movedNames = new Set(moved.map(({ was }) => basename(places.get(was) ?? "")));
+  const leftFolders = new Set(moved.map(({ filePath }) => dirname(filePath)));
+  /** Whether another document may have been moved over this one, perhaps because both got the same new name. */
+  const isReplaced = ({ filePath }: FoundChange) =>
+    movedNames.has(basename(filePath)) || (!deletes && leftFolders.has(dirname(filePath)));
 
   /** Tells whose work gets lost with what the document held before, if it's anybody's. */
   async function findLoss(file: FoundChange, was: State): Promise<Note[0] | undefined> {
@@ -52,7 +59,7 @@ export async function keepLostWork(
       if (places.has(was)) return undefined;
       // What a chat has made and deleted again isn't under review, though the user may have corrected it.
       if (makers.isOfUser(filePath, was) && made.has(filePath)) return "ofUser";
-      return movedNames.has(basename(filePath)) ? "replaced" : undefined;
+      return isReplaced(file) ? "replaced" : undefined;
     }
     if (makers.isOfUser(filePath, was)) return "ofUser";
     // Once the user has worked on a document, their work can also be in what agents have written since.

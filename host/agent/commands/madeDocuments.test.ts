@@ -437,6 +437,22 @@ it("keeps documents that a command has moved over one another", async () => {
   expect(await readVersions(join(folder, "March"))).toEqual({});
 });
 
+it("keeps scans that get the same new name one after another, but none that a command deletes", async () => {
+  const scans = ["Scan 7.pdf", "Scan 8.pdf", "Scan 9.pdf"];
+  const moveAll = async (command: string) => {
+    for (const scan of scans) await put(join("..", "..", scan), `\0${scan}`);
+    const end = await (await open()).beginCommand({ id: "project", folder }, command, CHAT);
+    for (const scan of scans) await rename(join(folder, scan), join(folder, "Haas, Greta.pdf"));
+    return end();
+  };
+  expect(await moveAll("rm 'Scan 7.pdf' 'Scan 8.pdf'; mv 'Scan 9.pdf' 'Haas, Greta.pdf'")).toBe("");
+  await rm(join(folder, "Haas, Greta.pdf"));
+  expect(await moveAll("python3 -c 'for scan in scans: shutil.move(scan, name_of(scan))'")).toContain(
+    "over one",
+  );
+  expect(Object.values(await readVersions(folder))).toEqual(["\0Scan 7.pdf", "\0Scan 8.pdf"]);
+});
+
 it("lets a slow command's changes to pictures, texts and letters be taken back", async () => {
   const files = {
     "lake.png": "\0PNG",

@@ -17,6 +17,9 @@ import { readNamedFolders } from "./namedFolders";
 import { followSavedDocuments } from "./savedDocuments";
 import { followSavedTexts } from "./savedTexts";
 
+/** The words for deleting files in shells and in the languages of most scripts. */
+const DELETES = /\b(rm|unlink|remove|rmtree|rmSync|del|trash|Remove-Item)\b|-delete\b/;
+
 export type MadeDocuments = Awaited<ReturnType<typeof openMadeDocuments>>;
 
 /**
@@ -105,7 +108,8 @@ export async function openMadeDocuments(
       const reviewed = chatId ? files.filter(({ isForReview }) => isForReview) : [];
       const ownTexts = makers.ownTextsAmong(reviewed);
       const restorable = chatId ? await findRestorable(chatId, ownTexts) : [];
-      const about = { makers, tellUser, isNamed: named.isNamed, chatId, restorable };
+      const deletes = DELETES.test(command);
+      const about = { makers, tellUser, isNamed: named.isNamed, deletes, chatId, restorable };
       const notes = await keepLostWork(files, [...lostTexts, ...findLostSaves(changed)], about);
       makers.noteCommand(files, ownTexts, chatId);
       for (const { filePath: path, isOpen, was, changer } of files) {
