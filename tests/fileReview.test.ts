@@ -66,15 +66,20 @@ it.each([
   await expect(stat(join(project.path, name))).rejects.toThrow("ENOENT");
 });
 
+/** Makes the file, and lets an agent change its only line. */
+async function letAgentChange(path: string, chat: { chatId: string; projectDir: string }): Promise<void> {
+  await writeFile(path, "one\n");
+  const why = { what: "Change it", why: "Asked" };
+  provider.next({ call: "Read", input: { file_path: path } });
+  provider.next({ call: "Edit", input: { file_path: path, old_string: "one", new_string: "1", ...why } });
+  provider.next("Done.");
+  await (await runAgent(client, "Shorten", chat)).end();
+}
+
 it("takes back what an agent has changed in an open file that another program has renamed since", async () => {
   const chat = { chatId: randomUUID(), projectDir: project.path };
   const [from, to] = ["notes.txt", "inspection.txt"].map((name) => join(project.path, name));
-  await writeFile(from, "one\n");
-  const why = { what: "Change it", why: "Asked" };
-  provider.next({ call: "Read", input: { file_path: from } });
-  provider.next({ call: "Edit", input: { file_path: from, old_string: "one", new_string: "1", ...why } });
-  provider.next("Done.");
-  await (await runAgent(client, "Shorten", chat)).end();
+  await letAgentChange(from, chat);
   const told = () => client.events("file-change").filter(({ path }) => path === from).length;
   const before = told();
   await client.request("watch-file", from);
@@ -90,12 +95,7 @@ it("opens a file that was moved since an agent changed it, and takes the changes
   const chat = { chatId: randomUUID(), projectDir: project.path };
   const [from, to] = ["letter.txt", "8B/Mill unit/letter.txt"].map((path) => join(project.path, path));
   await client.request("set-project-dir", project.path);
-  await writeFile(from, "one\n");
-  const why = { what: "Change it", why: "Asked" };
-  provider.next({ call: "Read", input: { file_path: from } });
-  provider.next({ call: "Edit", input: { file_path: from, old_string: "one", new_string: "1", ...why } });
-  provider.next("Done.");
-  await (await runAgent(client, "Shorten", chat)).end();
+  await letAgentChange(from, chat);
   await mkdir(dirname(to), { recursive: true });
   await rename(from, to);
   const open = async () => {

@@ -612,6 +612,39 @@ describe("where the user has written in one of two neighbouring paragraphs that 
   });
 });
 
+it("keeps what the user has accepted when a revert has to leave another change, in which they have written", async () => {
+  const filePath = at("a.md");
+  const text = (...lines: string[]) => `${lines.join("\n\nSo it is.\n\n")}\n`;
+  const [first, second, third] = [
+    "Night trains were common once.",
+    "Most towns had one.",
+    "They cost a lot.",
+  ];
+  const [fast, rewritten, cheap] = [
+    "Fast ones are new.",
+    "Today hardly anybody knows them.",
+    "Nobody paid much.",
+  ];
+  await writeFile(filePath, text(first, second, third));
+  await chatWrites("a.md", text(fast, rewritten, cheap));
+  const mine = rewritten.replace("hardly anybody", "only my aunt");
+  await writeFile(filePath, text(fast, mine, cheap));
+  await list();
+  const files = [{ filePath, decisions: { 0: true }, completed: false }];
+  await fcs["fcs:writeReviewMergedBatch"](CALLER, { chatId, files });
+  const left = text(fast, mine, third);
+  for (const reverted of [true, false]) {
+    expect(await fcs["fcs:revertFile"](CALLER, { chatId, filePath })).toMatchObject({
+      reverted,
+      isMixed: true,
+    });
+    expect(await readFile(filePath, "utf8")).toBe(left);
+    expect(await list()).toMatchObject([
+      { currentContent: left, baselineContent: text(fast, second, third) },
+    ]);
+  }
+});
+
 describe.each([
   ["the only change of a file", true],
   ["one of two changes", false],

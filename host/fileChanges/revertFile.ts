@@ -110,11 +110,17 @@ async function finishRevert(
   };
 }
 
-/** The changes that a revert has left in the file stay under review, in a snapshot of their own. */
+/**
+ * The changes that a revert has left in the file stay under review, in a snapshot of their own. What the user has accepted
+ * before is settled.
+ */
 async function keepOpen(chat: ReviewedChat, row: Snapshot): Promise<void> {
   const { snapshots } = chat;
-  const open: Snapshot = { ...row, snapshotId: randomUUID(), reverted: undefined, own: undefined };
+  const open: Snapshot = { ...row, snapshotId: randomUUID(), reverted: undefined, decisions: undefined };
+  const accepted = await readAccepted(chat, row);
+  // The accepted text gets the encoding of this copy.
   await snapshots.keep(open.snapshotId, "baseline", snapshots.pathOf(row.snapshotId, "baseline"));
+  if (accepted !== null) await snapshots.replace(open.snapshotId, "baseline", accepted);
   snapshots.rows.push(open);
   await noteOwnWrite(chat, open);
 }
