@@ -1,6 +1,7 @@
 import { diffArrays, diffLines } from "diff";
 import type { DiffPart } from "./diffParts";
-import { hasWord, isReworded } from "./textChanges";
+import { hasWord } from "./sentences";
+import { isReworded } from "./textChanges";
 
 /** If more lines differ, the whole text counts as changed. Finding the changed lines would block the window. */
 const MOST_CHANGED_LINES = 4000;

@@ -1,31 +1,14 @@
 import { diffArrays } from "diff";
+import { startsLine } from "./sentences";
 
-/** A change of a text: `lines` replace its lines from `from` up to `to`. A line can also be a sentence, see `sentencesOf`. */
+/** A change of a text: `lines` replace its lines from `from` up to `to`. A line can also be a sentence, see `sentences.ts`. */
 export interface Change {
   from: number;
   to: number;
   lines: string[];
 }
 
-/** Lines without a word, such as "}" or a blank one, stand in many places of a text, so they don't tell what was changed. */
-export const hasWord = (line: string): boolean => /[\p{L}\p{N}]/u.test(line);
 const wordsOf = (line: string): string[] => line.match(/[\p{L}\p{N}]+/gu) ?? [];
-
-/**
- * The line break or space before a sentence belongs to it. So what is added behind a sentence leaves it unchanged. The number
- * before a heading or item, as in "## 6. Birds", is no sentence.
- */
-const SENTENCE_START = /(?<!\r)(?=\r?\n)|(?<=\S[.!?])(?<!\n[\s#]*\d+\.)(?= )|(?<=。)/;
-
-/**
- * Splits a text into lines, and these into sentences, since a paragraph can be one long line. The first line gets a line
- * break before it, as all others have one.
- */
-export const sentencesOf = (text: string, lineBreak = "\n"): string[] =>
-  (lineBreak + text).split(SENTENCE_START);
-
-/** Whether this is the first sentence of a line. */
-export const startsLine = (sentence: string): boolean => /^\r?\n/.test(sentence);
 
 const PATIENCE_MS = 2000;
 /** How many lines a search for changes prepares in a millisecond. It looks at the clock only after that. */

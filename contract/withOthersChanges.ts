@@ -6,7 +6,8 @@
  * 4. It counts the lines of the result. If any is lost or doubled, there is none.
  */
 
-import { type Change, changesBetween, hasWord, sentencesOf, startsLine } from "./textChanges";
+import { hasWord, sentencesOf, startsLine } from "./sentences";
+import { type Change, changesBetween } from "./textChanges";
 
 const isBlank = (sentence?: string): boolean => sentence?.trim() === "";
 const countLines = (sentences: string[]): number => sentences.filter(startsLine).length;

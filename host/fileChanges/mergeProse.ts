@@ -1,4 +1,5 @@
-import { changesBetween, isReworded, sentencesOf, startsLine } from "../../contract/textChanges";
+import { sentencesOf, startsLine } from "../../contract/sentences";
+import { changesBetween, isReworded } from "../../contract/textChanges";
 import { withOthersChanges } from "../../contract/withOthersChanges";
 
 /** Makes a line of each word, to merge single words. No text contains this. */

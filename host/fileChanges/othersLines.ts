@@ -1,4 +1,4 @@
-import { hasWord, sentencesOf } from "../../contract/textChanges";
+import { hasWord, sentencesOf } from "../../contract/sentences";
 import { type Content, type ReviewText, readContent, reviewTextOf } from "./readContent";
 import type { ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";

@@ -1,7 +1,7 @@
 import type { ReviewSnapshotEntry } from "../../../contract";
 import { type AcceptedMap, countChanges, type DiffPart, diffSteps } from "../../../contract/diffParts";
 import { diffTexts } from "../../../contract/diffTexts";
-import { hasWord } from "../../../contract/textChanges";
+import { hasWord } from "../../../contract/sentences";
 import { countDiffLineChanges, type LineChanges } from "../diffParts/countDiffLineChanges";
 
 /** A file under review, compared line by line. Its changes are numbered from 0. */

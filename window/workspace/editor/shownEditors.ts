@@ -1,6 +1,7 @@
 import { diffWordsWithSpace } from "diff";
 import type { editor, IPosition } from "monaco-editor";
-import { type Change, changesBetween, hasWord } from "../../../contract/textChanges";
+import { hasWord } from "../../../contract/sentences";
+import { type Change, changesBetween } from "../../../contract/textChanges";
 import { type PlaceInText, setPendingReveal, takePendingReveal } from "../../files";
 import { isUserWriting } from "../../kit";
 import { movePlace } from "./editorPlaces";

@@ -1,4 +1,5 @@
-import { countSame, sentencesOf, startsLine } from "../../../../contract/textChanges";
+import { sentencesOf, startsLine } from "../../../../contract/sentences";
+import { countSame } from "../../../../contract/textChanges";
 import { withOthersChanges } from "../../../../contract/withOthersChanges";
 
 /** A change of a text. Both are normalized. */
