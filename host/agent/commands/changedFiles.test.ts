@@ -141,6 +141,14 @@ it.each([
   expect(sh("cat secret public 2>/dev/null || true; cat lib/mine.js")).toBe("1\nmine");
 });
 
+it("never deletes films that a command has moved, though they're too large to read them all before", async () => {
+  sh("mkdir films; cd films; truncate -s 60M 1.mp4; truncate -s 61M 2.mp4 3.mp4");
+  await pause(50);
+  await run("mv films old; mkdir new; mv old/* new");
+  await revert();
+  expect(sh("ls new films old 2>/dev/null | grep -c mp4")).toBe("3");
+});
+
 it("gives back what the user hadn't committed when a command throws it away and makes a commit", async () => {
   sh("git init -q; save One; echo mine >> src/b.js; echo mine >> src/a.js");
   await run("echo 2 >> src/b.js");

@@ -301,21 +301,22 @@ export function createChangedFiles(threads: Threads) {
       const committed = await readCommitted(source === "command" ? root : undefined, inGit);
       const discarded = await findDiscarded(changed, now, source);
       const renamed = source === "command" ? await findRenamed(older, now, inGit) : [];
-      const renamedTo = new Set(renamed.map(({ to }) => to));
       /** Returns null if there was no file, and nothing if its content isn't known. */
       function contentBefore(path: string): Buffer | null | undefined {
         if (inGit.has(path)) return committed.get(path);
         return before.stats.has(path) ? contents.get(path)?.content : null;
       }
+      const renamedTo = new Set(renamed.flatMap(({ from, to }) => (contentBefore(from) ? to : [])));
       const gone = changed.filter((path) => !now.stats.has(path));
       const goneSizes = new Set(gone.map((path) => contentBefore(path)?.length));
+      for (const path of gone) if (!contentBefore(path)) goneSizes.delete(before.stats.get(path)?.size);
       const files = changed.flatMap((filePath): ChangedFile | [] => {
         const is = stateIn(now, filePath);
         left.set(filePath, { is, at: performance.now() });
         const content = contentBefore(filePath);
         const size = now.stats.get(filePath)?.size ?? 0;
         if (content === undefined || size > MOST_BYTES) return [];
-        // A revert would delete the user's only copy, unless the file was renamed and gets its old name back.
+        // A revert would delete the user's only copy, unless it writes the file anew where it was before.
         if (brought.has(filePath) && !renamedTo.has(filePath) && !goneSizes.has(size)) return [];
         return {
           filePath,
