@@ -118,18 +118,25 @@ test("a turn's commits are pushed when it ends, with both paths of a renamed fil
   await vi.waitFor(() => expect(pushed.at(-1)).toBe("Update g"), 10_000);
   expect(sh("git status --short")).toBe(" M f");
 
+  sh("git clone -qb main ../remote ../other; cd ../other; echo 1 > theirs; save Theirs; git push -q");
+  await runTurn("8", () => edit("g2"));
+  await vi.waitFor(
+    () => expect(failures).toEqual([expect.stringContaining("The remote has commits")]),
+    10_000,
+  );
+
   whileDescribed = () => void sh("git switch -qc other");
-  await runTurn("8", () => edit("h"));
-  await vi.waitFor(() => expect(failures).toEqual([expect.stringContaining("left the branch main")]), 10_000);
-  expect(sh("git log -1 --format=%s; git status --short")).toBe("Update g\n M f\n?? h");
+  await runTurn("9", () => edit("h"));
+  await vi.waitFor(() => expect(failures.at(-1)).toMatch("left the branch main"), 10_000);
+  expect(sh("git log -1 --format=%s; git status --short")).toBe("Update g2\n M f\n?? h");
 
   sh("git switch -q main; git rev-parse HEAD~1 > .git/MERGE_HEAD");
-  await runTurn("9", () => edit("i"));
+  await runTurn("10", () => edit("i"));
   await vi.waitFor(() => expect(failures.at(-1)).toMatch("merge is in progress"), 10_000);
   sh("git merge --quit; git switch -q --detach");
-  await runTurn("10", () => edit("i"));
+  await runTurn("11", () => edit("i"));
   await vi.waitFor(() => expect(failures.at(-1)).toMatch("No branch"), 10_000);
-  expect(sh("git log -1 --format=%s; git status --short")).toBe("Update g\n M f\n?? h\n?? i");
+  expect(sh("git log -1 --format=%s; git status --short")).toBe("Update g2\n M f\n?? h\n?? i");
 });
 
 const PAGE = "The opening hours of the club\n";

@@ -1,4 +1,5 @@
 import { basename, join } from "node:path";
+import type { GitErrorCode } from "../../contract";
 import { followLinks } from "../disk/followLinks";
 import { AUTOMATIC } from "../system/git/automaticCommits";
 import { GitFailure } from "../system/git/GitFailure";
@@ -110,9 +111,15 @@ export async function commitOwnFiles(
   }
 }
 
-/** Returns the text that tells the user why git has failed. If git was killed, the error itself has no message. */
+/** What has happened if git itself gives no reason. */
+const REASONS: Partial<Record<GitErrorCode, string>> = {
+  STOPPED: "git was stopped.",
+  TIMEOUT: "git took too long and was stopped.",
+  REMOTE_AHEAD: "The remote has commits that you don't have yet. Pull them first, then push again.",
+};
+
+/** Returns the text that tells the user why git has failed. */
 export const failureText = (error: unknown): string =>
   (error as Error).message ||
-  (error instanceof GitFailure && error.code === "STOPPED"
-    ? "git was stopped."
-    : "git took too long and was stopped.");
+  (error instanceof GitFailure && REASONS[error.code]) ||
+  "git couldn't complete that.";
