@@ -174,6 +174,8 @@ export interface SourceControlEvents {
     message?: string;
     error?: string;
     files?: string[];
+    /** tracked files that have changed during the turn, and that the commit has left out */
+    left?: string[];
   }): void;
   "auto-push:completed"(result: {
     projectDir: string;

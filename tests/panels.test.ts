@@ -378,7 +378,7 @@ describe("source control", () => {
     await soon(() => sh("grep -rl 'would run the hook pre-commit' .vantre/chats || true")).not.toBe("");
     expect(sh("git status -s")).toBe("M  a.txt\n?? also-mine\n?? held.txt");
     await writeIn(PermissionMode.EverythingYes, "free.txt");
-    await soon(() => sh("git show --format= --name-only origin/main")).toBe("free.txt");
+    await soon(() => sh("git show --format= --name-only origin/main")).toBe("free.txt\nheld.txt");
     expect(sh("ls ran")).toBe("ran");
   });
 });

@@ -12,6 +12,7 @@ import { listChanges } from "../fileChanges/listChanges";
 import { revertAll } from "../fileChanges/revertFile";
 import type { ReviewedChat } from "../fileChanges/reviewedChat";
 import { writeReviewed } from "../fileChanges/writeReviewed";
+import { allSaved } from "../storage/createSaver";
 import { UnfinishedWork } from "../taskGraph/unfinishedWork";
 import type { RunningTurn, TurnListener } from "../turns/turns";
 import { Windows } from "../windows/windows";
@@ -42,6 +43,7 @@ test("a turn's commits are pushed when it ends, with both paths of a renamed fil
   let whileDescribed = () => {};
   const renames = createRenames();
   commitAfterTurns({
+    dataDir: folder,
     settings: { preferences: () => ({ autoCommitEnabled: true, autoPushEnabled: true }) },
     chats: { record: async () => ({ permissionMode: PermissionMode.EverythingYes }) },
     turns: {
@@ -159,7 +161,9 @@ async function openRepository(whileDescribed = async () => {}) {
     reportDamage: () => {},
   });
   let listener: TurnListener | undefined;
-  const autoCommits = commitAfterTurns({
+  const left: string[][] = [];
+  const services = {
+    dataDir: join(folder, ".vantre"),
     settings: { preferences: () => ({ autoCommitEnabled: true }) },
     chats: { record: async () => undefined, folder: () => undefined },
     turns: {
@@ -169,20 +173,28 @@ async function openRepository(whileDescribed = async () => {}) {
       },
     },
     fileChanges,
-    windows: { send: () => {} },
+    windows: { send: (_page: unknown, _channel: string, made: { left: string[] }) => left.push(made.left) },
     hostModels: { helper: () => ({ apiEndpoint: "http://localhost" }) },
     async *callModel() {
       await whileDescribed();
       yield { type: "text", text: "By the agent" };
     },
-  } as unknown as AutoCommitServices);
-  const turnOf = (chatId: string) => ({ chatId, project: { id: "p", folder } }) as RunningTurn;
+  } as unknown as AutoCommitServices;
+  let autoCommits = commitAfterTurns(services);
+  const startedAt = Date.now();
+  const turnOf = (chatId: string) => ({ chatId, project: { id: "p", folder }, startedAt }) as RunningTurn;
   return {
     sh,
     folder,
     fileChanges,
     autoCommits,
     turnOf,
+    left,
+    restart: async () => {
+      await allSaved();
+      autoCommits = commitAfterTurns(services);
+    },
+    beginTurn: (chatId: string) => listener?.admitted(turnOf(chatId)),
     write: (chatId: string, name: string, content: string) => {
       const filePath = join(folder, name);
       return fileChanges.writeForChat({ chatId, filePath, content }, () => writeFile(filePath, content));
@@ -280,4 +292,31 @@ test("nothing stays staged after a commit whose hook has tidied the files", asyn
   );
   expect(made).toEqual({ files: ["a"], message: "Two" });
   expect(sh("git show HEAD:a; git status --short")).toBe("2");
+});
+
+test("what couldn't be committed goes into the chat's next commit, unless the user has committed it", async () => {
+  const { sh, write, beginTurn, endTurn, restart } = await openRepository();
+  sh("echo exit 1 > .git/hooks/pre-commit; chmod +x .git/hooks/pre-commit");
+  await write("agent", "page", "new\n");
+  await write("agent", "other", "new\n");
+  await endTurn("agent");
+  expect(sh("git log --format=%s; git status --short")).toBe("First\n M page\n?? other");
+
+  sh("rm .git/hooks/pre-commit; git add other");
+  sh(`GIT_COMMITTER_DATE="$(($(date +%s) + 2)) +0000" git commit -qm "By the user"; echo more >> other`);
+  await restart();
+  beginTurn("agent");
+  await write("agent", "third", "new\n");
+  await endTurn("agent");
+  expect(sh("git log --format=%s; git show --format= --name-only; git status --short")).toBe(
+    "By the agent\nBy the user\nFirst\npage\nthird\n M other",
+  );
+});
+
+test("a commit names the tracked files that have changed during the turn and aren't in it", async () => {
+  const { sh, write, endTurn, left } = await openRepository();
+  sh("echo 1 | tee built earlier; save Second; echo 2 | tee built earlier new; touch -d yesterday earlier");
+  await write("agent", "page", "new\n");
+  await endTurn("agent");
+  expect(left).toEqual([["built"]]);
 });

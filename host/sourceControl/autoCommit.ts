@@ -1,3 +1,4 @@
+import { join } from "node:path";
 import { BENCHMARKS_FOLDER, TEST_RUNS } from "../../contract";
 import { createQueues } from "../async/inOrder";
 import { firstUse } from "../channels/firstUse";
@@ -9,8 +10,10 @@ import type { Settings } from "../settings/openSettings";
 import type { OpenTurns } from "../turns/openTurns";
 import type { Windows } from "../windows/windows";
 import type { CommittedWork } from "./commitTurns";
+import { openUncommitted } from "./openUncommitted";
 
 export interface AutoCommitServices {
+  dataDir: string;
   settings: Settings;
   chats: Pick<Chats, "record" | "folder">;
   turns: OpenTurns;
@@ -43,11 +46,7 @@ export function commitAfterTurns(services: AutoCommitServices): AutoCommits {
   const git = firstUse(async () => (await import("./commitTurns")).createTurnCommits(services));
   const commits = () => settings.preferences().autoCommitEnabled;
   const pushes = () => commits() && settings.preferences().autoPushEnabled;
-  /**
-   * The files that each chat has written since its last automatic commit, without those that the user has reverted. The key
-   * is the chat's id.
-   */
-  const writtenByChat = new Map<string, Set<string>>();
+  const uncommitted = openUncommitted(join(services.dataDir, "uncommitted.json"));
   /**
    * The repository's latest commit before a turn runs its first command. If there is a newer one at the end of the
    * turn, a command has committed. The key is the turn's token. The value is null if there was no commit yet.
@@ -56,22 +55,25 @@ export function commitAfterTurns(services: AutoCommitServices): AutoCommits {
   const inChatOrder = createQueues();
   let findLeftOut = async (): Promise<string[]> => [];
 
+  /** Commits what the chat has written, and the files that `findMore` returns. */
   async function commit(
     work: CommittedWork,
-    findWritten: () => Promise<string[]>,
+    findMore: () => Promise<string[]>,
     headBefore?: string | null,
   ): Promise<void> {
     const { pathsOf } = fileChanges;
     const findOwn = async () => ({
-      written: (await findWritten()).flatMap(pathsOf),
+      written: [...(uncommitted.of(work.chatId)?.files ?? []), ...(await findMore())].flatMap(pathsOf),
       leftOut: (await findLeftOut()).flatMap(pathsOf),
     });
-    const committing = inChatOrder(work.chatId, async () =>
-      (await git()).commitWork(work, findOwn).finally(() => writtenByChat.delete(work.chatId)),
-    );
+    const committing = inChatOrder(work.chatId, async () => {
+      const done = await (await git()).commitWork(work, findOwn);
+      if (!done?.hasFailed) uncommitted.forget(work.chatId);
+      return done;
+    });
     committing
       .then(async (done) => {
-        if (done && pushes()) await (await git()).pushWork(work, done, headBefore);
+        if (done?.mayPush && pushes()) await (await git()).pushWork(work, done, headBefore);
       })
       .catch(async (error) => (await git()).tellFailure(work, error));
     await committing.catch(() => {});
@@ -88,25 +90,32 @@ export function commitAfterTurns(services: AutoCommitServices): AutoCommits {
         if (head !== undefined) headByTurn.set(turn.token, head);
       }),
     written: ({ chatId, filePath }) => {
-      if (commits() && staysInProject(filePath))
-        writtenByChat.set(chatId, (writtenByChat.get(chatId) ?? new Set<string>()).add(filePath));
+      if (commits() && staysInProject(filePath)) uncommitted.add(chatId, filePath);
     },
-    reverted: ({ chatId, filePath }) => {
-      const written = writtenByChat.get(chatId);
-      for (const path of written ?? [])
-        if (fileChanges.pathsOf(path).includes(filePath)) written?.delete(path);
-    },
+    reverted: ({ chatId, filePath }) =>
+      uncommitted.remove(chatId, (path) => fileChanges.pathsOf(path).includes(filePath)),
   });
 
   turns.onTurn({
-    admitted: () => {},
+    admitted: ({ chatId, project }) => {
+      const left = uncommitted.of(chatId);
+      if (!left) return;
+      // After a commit has failed, the user can commit the files themselves. What they write there then is theirs alone.
+      inChatOrder(chatId, async () => {
+        const committed = await (await git()).listCommitted(project.folder, left.writtenAt);
+        uncommitted.remove(chatId, (path) => committed.has(path));
+      }).catch(() => {});
+    },
     ended: (turn) => {
       const { chatId, token } = turn;
       const headBefore = headByTurn.get(token);
       headByTurn.delete(token);
-      if (!commits()) writtenByChat.delete(chatId);
-      else if (writtenByChat.has(chatId) || headBefore !== undefined)
-        void commit(turn, async () => [...(writtenByChat.get(chatId) ?? [])], headBefore);
+      const own = uncommitted.of(chatId);
+      if (!commits()) uncommitted.forget(chatId);
+      else if (own?.isDue || headBefore !== undefined) {
+        if (own) own.isDue = false;
+        void commit(turn, async () => [], headBefore);
+      }
     },
   });
 

@@ -1,4 +1,7 @@
+import { stat } from "node:fs/promises";
+import { join } from "node:path";
 import { PERMISSION_MODE_LABELS, PermissionMode } from "../../contract";
+import { inPortions } from "../async/inPortions";
 import { mayReadChat } from "../chats/mayReadChat";
 import { GitFailure } from "../system/git/GitFailure";
 import { resolveName } from "../system/git/resolveName";
@@ -9,12 +12,14 @@ import { writeCommitMessage } from "./commitMessage";
 import { commitOwnFiles, failureText, type OwnFiles } from "./commitOwnFiles";
 import { isCommittedByHand } from "./git/commit";
 import { findStartedProgram } from "./git/findStartedProgram";
+import { isTracked, readChanges } from "./git/readChanges";
 import { readBranch, readHead } from "./git/readHead";
 import { push, readRemotes } from "./git/remotes";
 import { findRepository, inRemoteQueue, inWriteQueue, type Repository } from "./git/repository";
 
 /** A chat's work, and the page (one loaded window of Vantre) that is told of its commit. */
-export type CommittedWork = Pick<ReservedTurn, "chatId" | "project" | "page">;
+export type CommittedWork = Pick<ReservedTurn, "chatId" | "project" | "page"> &
+  Partial<Pick<RunningTurn, "startedAt">>;
 
 const MESSAGE_MS = 10_000;
 
@@ -28,6 +33,29 @@ async function hasCommandCommitted(root: string, before: string | null): Promise
   return !(await runGit("unasked", root, ["log", "-g", "-1", "--format=%gs", "HEAD", "--"])).startsWith(
     "checkout:",
   );
+}
+
+/**
+ * Lists tracked files that have changed since then, and aren't committed. They can be the user's, but tests and builds
+ * also write such files.
+ */
+async function listLeft(root: string, since: number): Promise<string[]> {
+  const changes = (await readChanges(root)).filter(isTracked);
+  const left = await inPortions(changes, async ({ path }) => {
+    const stats = await stat(join(root, path)).catch(() => null);
+    return stats && stats.mtimeMs >= since ? path : [];
+  });
+  return left.flat();
+}
+
+/** Lists the files that somebody has committed since then. */
+async function listCommitted(folder: string, since: number): Promise<ReadonlySet<string>> {
+  const { root } = await findRepository(folder);
+  // Git knows only the second of a commit.
+  const after = `--since=${Math.floor(since / 1000) + 1}`;
+  const args = ["log", after, "--format=", "--name-only", "--no-renames", "-z", "HEAD", "--"];
+  const paths = (await runGit("unasked", root, args)).split("\0").filter(Boolean);
+  return new Set(paths.map((path) => join(root, path)));
 }
 
 /** Commits the files that a chat has written, and pushes the commit. */
@@ -53,7 +81,7 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
   }
 
   async function commitWork(work: CommittedWork, findOwn: () => Promise<OwnFiles>) {
-    const { chatId, project, page } = work;
+    const { chatId, project, page, startedAt } = work;
     const repository = await findRepository(project.folder).catch(() => undefined);
     if (!repository) return;
     const { root } = repository;
@@ -78,15 +106,17 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
         await refusePrograms(work, root, "commit");
       };
       const made = await commitOwnFiles(root, findOwn, describe, permit);
+      const hasFailed = made?.error !== undefined;
+      const hasCommitted = made !== undefined && !hasFailed;
       if (made)
         windows.send(page, "auto-commit:completed", {
           projectDir: project.folder,
           chatId,
-          success: !made.error,
+          success: hasCommitted,
           ...made,
+          left: hasCommitted && startedAt ? await listLeft(root, startedAt).catch(() => []) : [],
         });
-      if (obstacle) return;
-      return { repository, hasCommitted: made !== undefined && !made.error };
+      return { repository, hasCommitted, hasFailed, mayPush: !obstacle };
     });
   }
 
@@ -125,6 +155,7 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
   }
 
   return {
+    listCommitted,
     headOf: ({ project }: RunningTurn) => resolveName(project.folder, "HEAD"),
     commitWork,
     pushWork,

@@ -11,6 +11,7 @@ export interface SourceControlNoteActions {
     success: boolean,
     error?: string,
     files?: string[],
+    left?: string[],
   ): Promise<void>;
   appendAutoPushEvent(chatId: string, success: boolean, error?: string): Promise<void>;
 }
@@ -57,9 +58,11 @@ export function createSourceControlNoteActions(parts: StoreParts): SourceControl
   }
 
   return {
-    appendAutoCommitEvent: (chatId, message, success, error, files = []) => {
-      const fileLines = files.length > 0 ? ["Files:", ...files.map((file) => `  ${file}`), ""] : [];
-      const output = [...fileLines, "Commit message:", message].join("\n");
+    appendAutoCommitEvent: (chatId, message, success, error, files = [], left = []) => {
+      const list = (title: string, paths: string[]) =>
+        paths.length > 0 ? [title, ...paths.map((path) => `  ${path}`), ""] : [];
+      const lists = [...list("Files:", files), ...list("Changed meanwhile, and not in this commit:", left)];
+      const output = [...lists, "Commit message:", message].join("\n");
       return appendNote(chatId, "Commit", "auto-commit-", {
         name: "Commit",
         args: { message },

@@ -36,8 +36,8 @@ export function useOpenProject(projectPath: string | null): void {
     };
   }, [projectPath, looseRoot]);
 
-  useHostEvent("auto-commit:completed", ({ chatId, message = "", success, error, files }) =>
-    chatStore.getState().appendAutoCommitEvent(chatId, message, success, error, files),
+  useHostEvent("auto-commit:completed", ({ chatId, message = "", success, error, files, left }) =>
+    chatStore.getState().appendAutoCommitEvent(chatId, message, success, error, files, left),
   );
   useHostEvent("auto-push:completed", ({ chatId, success, error }) =>
     chatStore.getState().appendAutoPushEvent(chatId, success, error),
