@@ -1,7 +1,7 @@
 import { relative, sep } from "node:path";
 import { isInside } from "../../disk/followLinks";
 
-/** What the model is told of the files that its command has changed. The files stand in place of "FILES". */
+/** What the model is told of the files that it has changed. The files stand in place of "FILES". */
 const NOTES = {
   thrownAway:
     "This command has also thrown away what the user had written in FILES and not committed. Write that anew if you know it. Otherwise tell the user that the review can bring it back until their next commit.",
@@ -12,7 +12,7 @@ const NOTES = {
   replaced:
     "This command has moved documents with the same name over one another. Those that were replaced are kept as FILES. Move them too, each under a name of its own.",
   stillOpen:
-    "The user still has FILES open in another program. Saving there undoes what this command has done with it. Tell them, and ask them to close it. Then check whether you must do it again.",
+    "The user still has FILES open in another program. Saving there undoes what you have just done with it. Tell them, and ask them to close it. Then check whether you must do it again.",
   perhapsUsers:
     "Changed while this command ran: FILES. Unless the command writes that, the user has saved it: read it again before you rebuild it.",
   beforePerhapsUsers: "If the command does write that, the user's version from before is in FILES.",

@@ -1,7 +1,9 @@
 import { lstat } from "node:fs/promises";
 import { isMediaCopy, isWorkingFile, PermissionMode } from "../../../contract";
+import { isOpenElsewhere } from "../../disk/documents";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { ownerChat } from "../actor";
+import { describeForModel } from "../commands/describeForModel";
 import { allowStart, canBeStarted, isAllowed } from "./allowedCode";
 import { changedPart } from "./changedPart";
 import { readTextFile, replaceTextFile } from "./fileText";
@@ -114,7 +116,10 @@ export async function prepareFileChange(
           { chatId: ownerChat(context), filePath: path, content: now.after, callId: context.callId },
           write,
         );
-      return { raw: [done, hasOthers && OTHER_CHANGES, isNowUtf8 && NOW_UTF8].filter(Boolean).join(" ") };
+      const isOpen = before !== null && (await isOpenElsewhere(path));
+      const stillOpen = isOpen && describeForModel([["stillOpen", path]], context.project.folder);
+      const told = [done, hasOthers && OTHER_CHANGES, isNowUtf8 && NOW_UTF8, stillOpen];
+      return { raw: told.filter(Boolean).join(" ") };
     },
   };
 }

@@ -100,6 +100,17 @@ it("reads a table that Excel saved for Windows, and a damaged text as what it is
   expect(await use(read, { file_path: "cut.txt" })).toMatchObject({ raw: "     1\tné… né\uFFFD" });
 });
 
+it.each([
+  [createEdit(fileChanges, madeDocuments), { old_string: "Theo", new_string: "Lea" }],
+  [createWrite(fileChanges, madeDocuments), { content: "Lea" }],
+])("tells with $name that the user still has the table open in another program", async (tool, change) => {
+  await put("loans.csv", "Theo");
+  await use(read, { file_path: "loans.csv" });
+  await put(".~lock.loans.csv#", "");
+  const { raw } = await use(tool, { file_path: "loans.csv", ...change });
+  expect(raw).toContain('The user still has "loans.csv" open in another program.');
+});
+
 it("pages through a line that is too long to show", async () => {
   await put("long.txt", `${"a".repeat(50_000)}${"b".repeat(100)}\nend`);
   expect((await use(read, { file_path: "long.txt" })).forModel).toMatch(
