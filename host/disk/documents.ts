@@ -14,12 +14,19 @@ export const TEXT_DOCUMENT = /\.(csv|tsv|md|txt|html?)$/i;
 export const OFFICE_DOCUMENT = /\.(docx?|docm|odt|rtf|xlsx?|xlsm|ods|pptx?|odp)$/i;
 
 /**
- * Whether the user has the document open in an office program. It then puts a file beside it, in whose name Word leaves
- * out the first letters of a longer one.
+ * Finds those of the documents that the user has open in an office program. It then puts a file beside each, in whose name
+ * Word leaves out the first letters of a longer one.
  */
-export async function isOpenElsewhere(path: string): Promise<boolean> {
-  const name = basename(path);
-  const signs = [`.~lock.${name}#`, ...[0, 1, 2].map((missing) => `~$${name.slice(missing)}`)];
-  const names = await readdir(dirname(path)).catch(() => []);
-  return names.some((other) => signs.includes(other));
+export async function findOpenElsewhere(paths: readonly string[]): Promise<string[]> {
+  const folders = new Map<string, ReadonlySet<string>>();
+  for (const folder of new Set(paths.map(dirname)))
+    folders.set(folder, new Set(await readdir(folder).catch(() => [])));
+  return paths.filter((path) => {
+    const name = basename(path);
+    const signs = [`.~lock.${name}#`, ...[0, 1, 2].map((missing) => `~$${name.slice(missing)}`)];
+    return signs.some((sign) => folders.get(dirname(path))?.has(sign));
+  });
 }
+
+export const isOpenElsewhere = async (path: string): Promise<boolean> =>
+  (await findOpenElsewhere([path])).length > 0;

@@ -59,6 +59,14 @@ interface Scan {
   workTree?: WorkTree;
 }
 
+/** What is watched while a command runs. */
+export interface WatchedFiles {
+  /** what the files held when the command began, or when they were last written in Vantre */
+  contents: ReadonlyMap<string, ReadFile>;
+  /** lists the files that are there now; in a repository, only documents in folders that the command names */
+  listFiles(): Promise<string[]>;
+}
+
 type PathTest = (path: string) => boolean;
 type CommittedFiles = ReadonlyMap<string, CommittedFile>;
 
@@ -106,6 +114,14 @@ async function listFolder(folder: string, most = Number.POSITIVE_INFINITY): Prom
   }
   await add(folder);
   return room < 0 ? undefined : paths;
+}
+
+/** Lists what is watched in and for a project. `own` has the files in its folder, unless there are too many. */
+async function listWatched(folder: string, named: NamedFolders, own?: Iterable<string>): Promise<string[]> {
+  const made = join(folder, MADE_HERE);
+  const ofAgents = (await staysInside(made, folder)) ? await listFolder(made) : [];
+  const ofNamed = await named.listDocuments((place) => own !== undefined && isInside(place, folder));
+  return [...(ofAgents ?? []), ...(own ?? []), ...ofNamed];
 }
 
 async function readStats(paths: Iterable<string>): Promise<Map<string, Stats>> {
@@ -168,16 +184,11 @@ export function createChangedFiles(threads: Threads) {
 
   /** Looks at the files that are watched in and for a project, and also at those in `known`. */
   async function scan(folder: string, root: string | undefined, named: NamedFolders, known?: Scan) {
-    const made = join(folder, MADE_HERE);
-    const paths = new Set(known?.paths);
-    const add = (found: Iterable<string> = []) => [...found].forEach((path) => void paths.add(path));
-    if (await staysInside(made, folder)) add(await listFolder(made));
     const withOwn = known?.isWhole !== false;
     const workTree = withOwn && root ? await readWorkTree(root, folder) : undefined;
     const own = withOwn && !root ? await listFolder(folder, MOST_FILES) : workTree?.changed.keys();
-    add(own);
     const isWhole = own !== undefined;
-    add(await named.listDocuments((place) => isWhole && isInside(place, folder)));
+    const paths = new Set([...(known?.paths ?? []), ...(await listWatched(folder, named, own))]);
     return { paths, isWhole, workTree, stats: await readStats(paths) };
   }
 
@@ -330,6 +341,8 @@ export function createChangedFiles(threads: Threads) {
       });
       return { files, renamed: inSteps([...findMoved(), ...renamed]), source };
     }
-    return { contents, findChanges, endFollowing };
+    const listFiles = async () =>
+      listWatched(folder, named, root ? undefined : await listFolder(folder, MOST_FILES));
+    return { contents, listFiles, findChanges, endFollowing };
   };
 }

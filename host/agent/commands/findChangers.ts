@@ -1,4 +1,4 @@
-import { isOpenElsewhere, OWN_DOCUMENT } from "../../disk/documents";
+import { findOpenElsewhere, OFFICE_DOCUMENT } from "../../disk/documents";
 import { isInside } from "../../disk/followLinks";
 import { isDocument } from "../../fileChanges/isDocument";
 import { type ChangedFile, dateOf } from "./changedFiles";
@@ -29,26 +29,30 @@ const AT_ONCE_MS = 1000;
  * - But what the user has open in an office program is theirs, also if it's named: a PDF can be made of it meanwhile.
  * - Any other file is the user's, such as a letter that they write while packages are installed.
  * - But if its folder or ending is named, it can be either's: slow scripts write one picture after another.
+ * - A new letter or table is only so if it was `saved` again after the user had opened it, and then also if it's named.
  */
 export async function findChangers(
   files: readonly ChangedFile[],
   folder: string,
-  { began, ended }: { began: number; ended: number },
+  { began, ended, saved }: { began: number; ended: number; saved?: ReadonlySet<string> },
   { isNamed, mayBeMeant }: Pick<NamedFolders, "isNamed" | "mayBeMeant">,
 ): Promise<FoundChange[]> {
   const dates = files.flatMap(({ is }) => (is ? dateOf(is) : []));
   const isAlone = (date: number) => dates.filter((other) => Math.abs(other - date) < AT_ONCE_MS).length === 1;
-  function changerOf({ filePath, is }: ChangedFile, isOpen: boolean): FoundChange["changer"] {
-    if (ended - began <= MOMENT_MS || !is || !isAlone(dateOf(is))) return "command";
+  function changerOf({ filePath, before, is }: ChangedFile, isOpen: boolean): FoundChange["changer"] {
+    const command = !before && saved?.has(filePath) ? "either" : "command";
+    if (ended - began <= MOMENT_MS || !is || !isAlone(dateOf(is))) return command;
     if (isOpen && dateOf(is) < ended - JUST_NOW_MS) return "user";
-    if (isNamed(filePath)) return "command";
-    return mayBeMeant(filePath) ? "either" : "user";
+    if (isNamed(filePath)) return command;
+    if (!mayBeMeant(filePath)) return "user";
+    return !before && OFFICE_DOCUMENT.test(filePath) ? command : "either";
   }
   const roots = new Map<string, Promise<string | undefined>>();
+  const open = new Set(await findOpenElsewhere(files.map(({ filePath }) => filePath)));
   const found: FoundChange[] = [];
   for (const file of files) {
     const { filePath, before, isItsWork } = file;
-    const isOpen = OWN_DOCUMENT.test(filePath) && (await isOpenElsewhere(filePath));
+    const isOpen = open.has(filePath);
     const changer = changerOf(file, isOpen);
     const isKept = await isDocument(filePath, roots);
     // Elsewhere, the user can have downloaded a new file meanwhile, or the command has updated another repository.

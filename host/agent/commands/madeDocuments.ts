@@ -76,7 +76,7 @@ export async function openMadeDocuments(
     const named = await readNamedFolders(command, folder);
     const watched = await watchFiles(command, folder, named, findOthers(chatId));
     // A server can run for days, and looking for saves costs a little.
-    const findLostSaves = followSavedDocuments(chatId ? watched.contents : new Map());
+    const endSaves = chatId ? followSavedDocuments(watched) : undefined;
     const savedTexts = followSavedTexts(fileChanges, threads);
     const endFollowing = fileChanges.followWrites({
       async othersWrite(paths, writers) {
@@ -104,18 +104,19 @@ export async function openMadeDocuments(
       if (wasStopped && !chatId) return "";
 
       const { files: changed, renamed, source } = await watched.findChanges();
-      const files = await findChangers(changed, folder, { began, ended }, named);
+      const saved = endSaves?.(changed);
+      const files = await findChangers(changed, folder, { began, ended, saved: saved?.left }, named);
       const reviewed = chatId ? files.filter(({ isForReview }) => isForReview) : [];
       const ownTexts = makers.ownTextsAmong(reviewed);
       const restorable = chatId ? await findRestorable(chatId, ownTexts) : [];
       const deletes = DELETES.test(command);
       const about = { makers, tellUser, isNamed: named.isNamed, deletes, chatId, restorable };
-      const notes = await keepLostWork(files, [...lostTexts, ...findLostSaves(changed)], about);
+      const notes = await keepLostWork(files, [...lostTexts, ...(saved?.lost ?? [])], about);
       makers.noteCommand(files, ownTexts, chatId);
-      for (const { filePath: path, isOpen, was, changer } of files) {
+      for (const { filePath: path, isOpen, before, changer } of files) {
         if (changer !== "command") notes.push(["perhapsUsers", path]);
         // A new document can only have been opened after the command had made it.
-        else if (isOpen && was) notes.push(["stillOpen", path]);
+        else if (isOpen && before) notes.push(["stillOpen", path]);
       }
       if (!chatId) return describeForModel(notes, folder);
 
