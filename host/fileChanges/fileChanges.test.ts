@@ -1,5 +1,6 @@
 import {
   chmod,
+  copyFile,
   lstat,
   mkdir,
   mkdtemp,
@@ -1578,6 +1579,18 @@ it("undoes a revert and a decision also after the project's folder was renamed",
   const undone = { filePath: at("present/b.txt"), decisions: {}, knownDecisions: { 0: false } };
   await fcs["fcs:writeReviewMergedBatch"](CALLER, { chatId, files: [undone] });
   for (const name of ["a.txt", "b.txt"]) expect(await readFile(at(`present/${name}`), "utf8")).toBe("2\n");
+});
+
+it("follows a file that the user moves just after its chat has moved to another project", async () => {
+  await mkdir(at("former"));
+  await chatWrites("former/a.txt", "1\n");
+  await list();
+  await mkdir(at("present"));
+  await copyFile(at("former/a.txt"), at("present/a.txt"));
+  await changes.replacePaths([chatId], (text) => text.replaceAll("former", "present"));
+  await rm(at("former"), { recursive: true });
+  await rename(at("present/a.txt"), at("a.txt"));
+  expect(await changes.placeOfNamed(at("present/a.txt"), chatId)).toBe(at("a.txt"));
 });
 
 it.each(["accepts", "rejects"])(

@@ -390,8 +390,12 @@ export function createFileChanges({ windows, threads, searched, ...options }: Op
     watch: reviews.watch,
     replacePaths: async (chatIds, rename) => {
       const ids = new Set((await Promise.all(chatIds.map(which.allOf))).flat());
-      for (const id of ids)
-        if (reviews.isStored(id)) await reviews.whileClosed(id, () => renameIn([reviews.listOf(id)], rename));
+      for (const id of ids) {
+        if (!reviews.isStored(id)) continue;
+        await reviews.whileClosed(id, () => renameIn([reviews.listOf(id)], rename));
+        // Copied files are new ones. The review has to know them before somebody moves them again.
+        await review(id, async () => {});
+      }
     },
     forget: async (chatId) => {
       for (const id of await which.leave(chatId)) {
