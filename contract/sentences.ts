@@ -1,3 +1,8 @@
+/**
+ * In prose and tables, a paragraph, list item or row makes sense without the others. Code needs all that belongs to a change.
+ */
+export const isProse = (filePath: string): boolean => /\.(md|markdown|txt|rst|csv|tsv)$/i.test(filePath);
+
 /** Lines without a word, such as "}" or a blank one, stand in many places of a text, so they don't tell what was changed. */
 export const hasWord = (line: string): boolean => /[\p{L}\p{N}]/u.test(line);
 

@@ -8,10 +8,11 @@
 import { readFile, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
+import { isProse } from "../../contract/sentences";
 import { readIdentity } from "../disk/identityOf";
 import { inEncodingOf } from "../disk/writeFile";
 import { forgetReviewed, readBaseline, settleDecisions } from "./accepted";
-import { isProse, losesOthersLines, noteOthersLines, readOwn } from "./othersLines";
+import { losesOthersLines, noteOthersLines, readOwn } from "./othersLines";
 import { holdsConflict, type ReviewText, readContent } from "./readContent";
 import { hashOf, type ReviewedChat, readHashes, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";

@@ -1,4 +1,4 @@
-import { hasWord, sentencesOf } from "../../contract/sentences";
+import { hasWord, isProse, sentencesOf } from "../../contract/sentences";
 import { type Content, type ReviewText, readContent, reviewTextOf } from "./readContent";
 import type { ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -76,11 +76,6 @@ function findLostLines(
 
 export const losesOthersLines = (...revert: Parameters<typeof findLostLines>): boolean =>
   findLostLines(...revert).length > 0;
-
-/**
- * In prose and tables, a paragraph, list item or row makes sense without the others. Code needs all that belongs to a change.
- */
-export const isProse = (filePath: string): boolean => /\.(md|markdown|txt|rst|csv|tsv)$/i.test(filePath);
 
 /** No text contains these characters. */
 const MARK = "\0\uE000";

@@ -1,9 +1,9 @@
+import { isProse } from "../../contract/sentences";
 import { isInside } from "../disk/followLinks";
 import { inEncodingOf } from "../disk/writeFile";
 import { noteOutcome, readBaseline, settleDecisions } from "./accepted";
 import { keepUsersVersion } from "./keepUsersVersion";
 import { noteOthersWork, noteOwnWrite } from "./noteWork";
-import { isProse } from "./othersLines";
 import { readContent } from "./readContent";
 import { changedMeanwhile, hashOf, type ReviewedChat, readUntouched, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
