@@ -14,7 +14,7 @@
 
 import { randomUUID } from "node:crypto";
 import type { Stats } from "node:fs";
-import { stat } from "node:fs/promises";
+import { readFile, stat } from "node:fs/promises";
 import type { NameNews, ReviewNews } from "../../contract";
 import { letOthersRun } from "../async/createPause";
 import { createQueues } from "../async/inOrder";
@@ -149,7 +149,7 @@ type WrittenBy = "edit" | "command";
 interface WriteFollower {
   /** Called before an agent writes a file or runs a command. The agent waits until the returned promise resolves. */
   mayWrite?(chatId: string, by: WrittenBy): Promise<void>;
-  /** Called when an agent has written the file, also with a command. */
+  /** Called when an agent has changed the file, also with a command. */
   written?(file: ChatFile): void;
   /**
    * Called when an agent's tool has written the file, or the review after a decision of the user. `before` is missing if
@@ -327,8 +327,11 @@ export function createFileChanges({ windows, threads, searched, ...options }: Op
         for (const rename of wholeRenames(renamed)) await noteMove(chat, rename);
         if (source !== "unknown") await noteOthersWorkAfterCommand(chat, source === "git");
       });
-      for (const follower of followers)
-        for (const { filePath } of placed) follower.written?.({ chatId, filePath });
+      for (const { filePath, before } of placed) {
+        // Builds also write files anew as they were.
+        if (before && (await readFile(filePath).catch(() => null))?.equals(before)) continue;
+        for (const follower of followers) follower.written?.({ chatId, filePath });
+      }
     },
     presentPath: renames.presentPath,
     placeOfNamed: async (path, chatId) => {

@@ -313,9 +313,12 @@ test("what couldn't be committed goes into the chat's next commit, unless the us
   );
 });
 
-test("a commit names the tracked files that have changed during the turn and aren't in it", async () => {
-  const { sh, write, endTurn, left } = await openRepository();
+test("a commit leaves out what a command has only written anew, and names it", async () => {
+  const { sh, folder, fileChanges, write, endTurn, left } = await openRepository();
   sh("echo 1 | tee built earlier; save Second; echo 2 | tee built earlier new; touch -d yesterday earlier");
+  await fileChanges.noteCommandWrites("agent", [
+    { filePath: join(folder, "built"), before: Buffer.from("2\n") },
+  ]);
   await write("agent", "page", "new\n");
   await endTurn("agent");
   expect(left).toEqual([["built"]]);
