@@ -80,11 +80,13 @@ it("moves documents whose names no chat mentions, as the user left them, with th
   const stored = () => readFile(join(dataDir, "made-documents.json"), "utf8");
   await vi.waitFor(async () => expect(await stored()).toContain(" other "));
 
-  // Another chat that mentions a document keeps it. The moved chat itself may still be on its way to being deleted.
-  for (const [name, words] of Object.entries({ "chat-other": "Ben Li.docx", "removed-chat-1": "Ada.docx" })) {
+  // Another chat that mentions a document keeps it. The moved chat itself is still being deleted, and a
+  // search in a folder that disappears fails.
+  const words = { "chat-other": "Ben Li.docx", "removed-1/chat-1": "Ada.docx" };
+  for (const [name, text] of Object.entries(words)) {
     const folder = join(chats.projectFolder(project), name);
-    await mkdir(folder);
-    await writeFile(join(folder, "history.jsonl"), words);
+    await mkdir(folder, { recursive: true });
+    await writeFile(join(folder, "history.jsonl"), text);
   }
 
   const move = { from: project, to: { id: "2", folder: club }, chatIds: ["chat"] };

@@ -212,10 +212,10 @@ function renameWork(text: string, work: Work): string {
 }
 
 async function isNamedElsewhere(chatsFolder: string, name: string): Promise<boolean> {
-  // The moved chat's old folder has another name by now, and is still being deleted.
-  const histories = "**/chat-*/history.jsonl";
+  // The moved chat's old folder has another name by now, and is still being deleted. A search in it could fail.
+  const histories = ["--glob", "history.jsonl", "--glob", "!removed-*"];
   const args = ["--no-ignore", "--hidden", "--quiet", "--fixed-strings", "-e", name, "-e", encodeURI(name)];
-  const { code } = await runRipgrep([...args, "--glob", histories, chatsFolder], {}, () => () => true);
+  const { code } = await runRipgrep([...args, ...histories, chatsFolder], {}, () => () => true);
   // A failed search counts as a hit, so that no file is deleted by mistake.
   return code !== 1;
 }
