@@ -90,7 +90,11 @@ it("moves documents whose names no chat mentions, as the user left them, with th
   }
 
   const move = { from: project, to: { id: "2", folder: club }, chatIds: ["chat"] };
-  await (await copyWorks({ chats, madeDocuments: await open() }, move, true)).finish();
+  const works = await copyWorks({ chats, madeDocuments: await open() }, move, true);
+  // The user goes on writing while the chat moves.
+  const written = ["Ada.docx", "7a/Cleo.docx"];
+  for (const name of written) await writeFile(join(loose, name), "My own words");
+  await works.finish();
   const filesIn = async (folder: string) =>
     (await readdir(folder, { recursive: true, withFileTypes: true }))
       .flatMap((entry) => (entry.isFile() ? entry.name.replace(/ \d{4}-.*(?=\.)/, " (earlier)") : []))
@@ -103,7 +107,8 @@ it("moves documents whose names no chat mentions, as the user left them, with th
     "Cleo.docx",
     ...ofBoth,
   ]);
-  expect(await readFile(join(club, "Ada.docx"), "utf8")).toBe("Dear Ada, corrected");
+  for (const name of written) expect(await readFile(join(club, name), "utf8")).toBe("My own words");
+  expect(await readFile(join(club, "Tea.docx"), "utf8")).toBe("Tea for two");
   await rm(chats.projectFolder(project), { recursive: true });
   expect(await filesIn(loose)).toEqual(["Ben Li (earlier).docx", "Ben Li.docx", ...ofBoth]);
 });

@@ -1,6 +1,6 @@
 import { isUtf8 } from "node:buffer";
 import { constants, type Dirent } from "node:fs";
-import { copyFile, cp, mkdir, readdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises";
+import { copyFile, cp, lstat, mkdir, readdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { ChatMessage } from "../../contract";
 import type { MadeDocuments } from "../agent/commands/madeDocuments";
@@ -127,6 +127,7 @@ export async function copyWorks(
         const isOnlyTheirs = [...(await madeDocuments.makersOf(document))].every(isMoving);
         if (!isOnlyTheirs || (await isNamedElsewhere(chats.projectFolder(from), basename(document))))
           continue;
+        if (!(await copyNewer(old, newPath))) continue;
         await rm(old, { recursive: true, force: true });
         moved.push({ oldPath: old, newPath });
       }
@@ -184,6 +185,22 @@ async function copyFileNew(from: string, to: string): Promise<void> {
   // As dates, the times would be rounded to milliseconds, and some would then be later.
   const { atimeMs, mtimeMs } = await stat(from);
   await utimes(to, atimeMs / 1000, mtimeMs / 1000);
+}
+
+/**
+ * Copies what was changed since the first copy was made, since the user may have gone on writing in an open document.
+ * Returns whether the copy now has everything.
+ */
+function copyNewer(from: string, to: string): Promise<boolean> {
+  const filter = async (source: string, copy: string) => {
+    const [now, before] = await Promise.all([lstat(source), lstat(copy).catch(() => undefined)]);
+    // The copies in a folder have times without fractions of a millisecond.
+    return now.isDirectory() || !before || now.mtimeMs > before.mtimeMs + 1;
+  };
+  return cp(from, to, { recursive: true, preserveTimestamps: true, filter }).then(
+    () => true,
+    () => false,
+  );
 }
 
 /**
