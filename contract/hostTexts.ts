@@ -38,6 +38,8 @@ export const HOST_TEXTS = {
   deletedKept: "{{name}} was deleted. Your version is kept as {{version}}.",
   versionsKept:
     "{{number}} files were changed or deleted. Your versions from before are kept beside them, in folders called “{{folder}}”.",
+  tooMuchChanged:
+    "The agent's command has changed more than the review can take. It doesn't show everything, and can't take all of it back.",
   takenBackWhole:
     "{{name}} was taken back whole, with what you had changed in it. The version from before is kept as {{version}}.",
   changedFileInTrash: "{{name}} is in the trash, since you had changed it.",

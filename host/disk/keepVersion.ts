@@ -1,10 +1,13 @@
 import { existsSync } from "node:fs";
-import { mkdir, readdir, readFile, rmdir, writeFile } from "node:fs/promises";
+import { link, mkdir, readdir, readFile, rmdir, writeFile } from "node:fs/promises";
 import { basename, dirname, join, parse, relative } from "node:path";
 import { renameEntry } from "./editTree";
 
 /** The folder for these versions, which lies beside the files. Lists of the user's documents leave it out. */
 export const EARLIER_VERSIONS = "Earlier versions";
+
+/** What a file has held, or the other name that it still has on the same disk. */
+export type KeptContent = Buffer | { heldAs: string };
 
 /**
  * Keeps the user's version of a file that is replaced or deleted. Its name contains the time at which the user saved
@@ -12,17 +15,20 @@ export const EARLIER_VERSIONS = "Earlier versions";
  * end of the name, and `versionsOf` leaves it out. Returns what a notice says: the file's name, the version's place and its
  * whole path.
  */
-export async function keepVersion(path: string, content: Buffer, savedAt: number, note = "") {
+export async function keepVersion(path: string, content: KeptContent, savedAt: number, note = "") {
   const { dir, base, name, ext } = parse(path);
   const saved = new Date(savedAt);
   const inOwnZone = new Date(saved.getTime() - saved.getTimezoneOffset() * 60_000).toISOString();
   const time = inOwnZone.slice(0, 19).replace("T", " ").replaceAll(":", ".");
   const last = (await versionsOf(path)).sort().at(-1);
-  const isKept = last && content.equals(await readFile(last));
+  const isKept = last && Buffer.isBuffer(content) && content.equals(await readFile(last));
   const version = isKept ? last : join(dir, EARLIER_VERSIONS, `${name} ${time}${note}${ext}`);
   await mkdir(dirname(version), { recursive: true });
   // If the file exists, this version has been kept before.
-  await writeFile(version, content, { flag: "wx" }).catch((error) => {
+  const keep = Buffer.isBuffer(content)
+    ? writeFile(version, content, { flag: "wx" })
+    : link(content.heldAs, version);
+  await keep.catch((error) => {
     if (error.code !== "EEXIST") throw error;
   });
   return { name: base, version: relative(dirname(dir), version), path: version };

@@ -2,7 +2,7 @@ import { mkdtemp, readFile, rm, utimes, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
-import { beforeEach, expect, it, onTestFinished } from "vitest";
+import { beforeEach, describe, expect, it, onTestFinished } from "vitest";
 import { lastReplyOf } from "../../../contract";
 import { runForChat } from "../../../tests/support/chatCommands";
 import { needsProgram } from "../../../tests/support/programs";
@@ -141,13 +141,16 @@ it.each([
   expect(sh("cat secret public 2>/dev/null || true; cat lib/mine.js")).toBe("1\nmine");
 });
 
-it("never deletes films that a command has moved, though they're too large to read them all before", async () => {
-  sh("mkdir films; cd films; truncate -s 60M 1.mp4; truncate -s 61M 2.mp4 3.mp4");
-  await pause(50);
-  await run("mv films old; mkdir new; mv old/* new");
-  await revert();
-  expect(sh("ls new films old 2>/dev/null | grep -c mp4")).toBe("3");
-});
+it.each(["mv films old; mkdir new; mv old/* new", "mv films/3.mp4 films/1.mp4"])(
+  "never deletes films that %s has moved, though they're too large to read them all before",
+  async (command) => {
+    sh("mkdir films; cd films; for i in 1 2 3; do echo $i > $i.mp4; truncate -s $((59 + i))M $i.mp4; done");
+    await pause(50);
+    await run(command);
+    await revert();
+    expect(sh("find . -name '*.mp4' -not -path './.vantre/*' -exec head -qn 1 {} + | sort")).toBe("1\n2\n3");
+  },
+);
 
 it("gives back what the user hadn't committed when a command throws it away and makes a commit", async () => {
   sh("git init -q; save One; echo mine >> src/b.js; echo mine >> src/a.js");
@@ -163,6 +166,43 @@ it("tells when a command throws away what the user hadn't committed, and not onl
   await run("echo 2 >> src/a.js; echo 2 >> src/b.js");
   expect(await run("git checkout -q src/a.js")).toBe("");
   expect(await run("git checkout -q src/b.js")).toContain('written in "src/b.js" and not committed');
+});
+
+describe("photos of two cameras with some names in common", () => {
+  /** All files with their texts, wherever they are. */
+  const textsOf = () => sh("grep -ar '' --exclude-dir=.vantre --exclude-dir=src -h . | sort");
+  const byMinute = `node -e 'for (const folder of ["A", "B"]) for (const name of fs.readdirSync(folder))
+    fs.renameSync(folder + "/" + name, "at " + name.slice(0, -5) + ".jpg")'`;
+
+  it.each([
+    { commands: ["mv A/* . && mv B/* . && rm -r A B"], most: 290, others: 0 },
+    { commands: ["mv A/* .", "mv B/* ."], most: 120, others: 0 },
+    { commands: ["mv A/* . && mv B/* ."], most: 120, others: 1001 },
+    { commands: [byMinute], most: 290, others: 0 },
+  ])("are all kept by $commands beside $others other files", async ({ commands, most, others }) => {
+    sh(`mkdir A B old
+      for i in $(seq 100 ${most}); do printf "\\0A%\${i}d" > A/IMG_$i.jpg; done
+      for i in $(seq 110 ${most + 10}); do printf "\\0B%1\${i}d" > B/IMG_$i.jpg; done
+      seq ${others} | sed 's|^|old/|' | xargs -r touch`);
+    const before = textsOf();
+    let told = "";
+    for (const command of commands) told += await run(command);
+    expect(textsOf()).toBe(before);
+    expect(told).toContain("Earlier versions/IMG_110");
+    expect(told.includes("more than the review can take")).toBe(commands.length === 1);
+  });
+
+  it("are kept if they're too large to read, but not if they're only moved elsewhere", async () => {
+    const elsewhere = await mkdtemp(join(tmpdir(), "elsewhere-"));
+    onTestFinished(() => rm(elsewhere, { recursive: true }));
+    sh(
+      "mkdir A B; for i in A/1 A/2 B/2; do echo $i > $i.mp4; done; truncate -s 60M A/*; truncate -s 61M B/*; touch A/list",
+    );
+    expect(await run(`mv A/1.mp4 ${elsewhere}; mv A/list A/2.mp4 .; mv B/2.mp4 .`)).toMatch(
+      /kept as "A\/Earlier versions\/2 [^,]*\.mp4"\./,
+    );
+    expect(sh("head -qn 1 A/*/*")).toBe("A/2");
+  });
 });
 
 it("leaves what the user has put away to them when a command brings it back", async () => {

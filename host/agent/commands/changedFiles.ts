@@ -14,6 +14,7 @@ import type { Threads } from "../../threads/threads";
 import { agentTasks } from "../threadTasks";
 import { watchMoves } from "./movedFiles";
 import { type NamedFolders, NO_DOCUMENT } from "./namedFolders";
+import { findReplaced, holdFiles } from "./replacedFiles";
 
 /**
  * The date and size of a file, for example "1777646400000 5120". This is enough to recognize a document that an agent
@@ -89,6 +90,8 @@ const MOST_CHANGED = 300;
 /** If Git takes longer, it isn't asked again for a while. A repository can span the user's whole home folder. */
 const PATIENCE_MS = 3000;
 const REST_MS = 10 * 60_000;
+/** The words for deleting files in shells and in the languages of most scripts. */
+const DELETES = /\b(rm|unlink|remove|rmtree|rmSync|del|trash|Remove-Item)\b|-delete\b/;
 /** The time of a change can be noted this much too early. */
 const CLOCK_TICK_MS = 20;
 /** Git keeps only this part of inode numbers. */
@@ -225,15 +228,23 @@ export function createChangedFiles(threads: Threads) {
 
   /**
    * Call this before a command starts. `folder` is the project's, with all links followed. Files for which `isOthers`
-   * returns true never count as the command's work. Call `endFollowing` when it has ended.
+   * returns true never count as the command's work. Call `endFollowing` when it has ended. If it moves files over others,
+   * these stay in `heldDir` until you call `letGo`.
    */
-  return async (command: string, folder: string, named: NamedFolders, isOthers: PathTest) => {
+  return async (
+    command: string,
+    folder: string,
+    named: NamedFolders,
+    isOthers: PathTest,
+    heldDir?: string,
+  ) => {
     const findMoved = watchMoves(command, folder);
     const [began, beganOnClock] = [Date.now(), performance.now()];
     const root = await findRoot(join(folder, "any"));
     const before = await scan(folder, root, named);
     /** What the files held when the command began, or when they were last written in Vantre. */
     const contents = await readContents(folder, before.stats, named);
+    const held = heldDir && named.mayMove ? await holdFiles(before.stats.keys(), heldDir) : undefined;
     /** Files that were written in Vantre since the command began. Later changes in them are the command's work. */
     const written = new Set<string>();
     const endFollowing = followOwnWrites(async (path) => {
@@ -291,7 +302,8 @@ export function createChangedFiles(threads: Threads) {
 
     /**
      * Finds what the command has changed so far, since it began or the file was last written in Vantre. With `only`, looks
-     * at no other files. `renamed` has the files and folders that it has renamed, and perhaps changed too.
+     * at no other files. `renamed` has the files and folders that it has renamed, and perhaps changed too. `isTooMuch` tells
+     * whether the review has to leave out any of it.
      */
     async function findChanges(only?: ReadonlySet<string>) {
       const now = await scan(folder, root, named, before);
@@ -300,18 +312,29 @@ export function createChangedFiles(threads: Threads) {
       /** Where Git holds the content of files that were as in the latest commit. */
       const inGit = committedIn(now, unknown);
       /** Files that were there before. They can have been elsewhere, or ignored by Git. Some disks don't tell that. */
-      const older = changed.filter((path) => {
-        const { birthtimeMs, ctimeMs = began } = now.stats.get(path) ?? {};
-        return (birthtimeMs || ctimeMs) < began - CLOCK_TICK_MS;
-      });
+      const older = new Set(
+        changed.filter((path) => {
+          const { birthtimeMs, ctimeMs = began } = now.stats.get(path) ?? {};
+          return (birthtimeMs || ctimeMs) < began - CLOCK_TICK_MS;
+        }),
+      );
       /** Files that the command has renamed or moved here, or that Git has ignored until now. */
-      const brought = new Set(older.filter((path) => !before.stats.has(path) && !inGit.has(path)));
+      const brought = new Set([...older].filter((path) => !before.stats.has(path) && !inGit.has(path)));
       const isComplete = now.isWhole && before.isWhole && changed.length - brought.size <= MOST_CHANGED;
       const isSameVersion = now.workTree?.version === before.workTree?.version;
       const source: ChangeSource = !isComplete ? "unknown" : isSameVersion ? "command" : "git";
+      const states = new Set(changed.map((path) => stateIn(before, path)));
+      const changes = changed.map((filePath) => {
+        const [was, is] = [stateIn(before, filePath), stateIn(now, filePath)];
+        const isAnother = now.stats.get(filePath)?.ino !== before.stats.get(filePath)?.ino;
+        const isMoved = is !== undefined && isAnother && (states.has(is) || older.has(filePath));
+        left.set(filePath, { is, at: performance.now() });
+        return { filePath, was, is, isMoved };
+      });
+      const replaced = only ? [] : await findReplaced(changes, DELETES.test(command), contents, held?.names);
       const committed = await readCommitted(source === "command" ? root : undefined, inGit);
       const discarded = await findDiscarded(changed, now, source);
-      const renamed = source === "command" ? await findRenamed(older, now, inGit) : [];
+      const renamed = source === "command" ? await findRenamed([...older], now, inGit) : [];
       /** Returns null if there was no file, and nothing if its content isn't known. */
       function contentBefore(path: string): Buffer | null | undefined {
         if (inGit.has(path)) return committed.get(path);
@@ -320,18 +343,18 @@ export function createChangedFiles(threads: Threads) {
       const renamedTo = new Set(renamed.flatMap(({ from, to }) => (contentBefore(from) ? to : [])));
       const gone = changed.filter((path) => !now.stats.has(path));
       const goneSizes = new Set(gone.map((path) => contentBefore(path)?.length));
-      for (const path of gone) if (!contentBefore(path)) goneSizes.delete(before.stats.get(path)?.size);
-      const files = changed.flatMap((filePath): ChangedFile | [] => {
-        const is = stateIn(now, filePath);
-        left.set(filePath, { is, at: performance.now() });
+      /** The states of files that no revert can write anew where they were. */
+      const unread = new Set(gone.map((path) => (contentBefore(path) ? undefined : stateIn(before, path))));
+      const files = changes.flatMap(({ filePath, was, is }): ChangedFile | [] => {
         const content = contentBefore(filePath);
         const size = now.stats.get(filePath)?.size ?? 0;
         if (content === undefined || size > MOST_BYTES) return [];
         // A revert would delete the user's only copy, unless it writes the file anew where it was before.
+        if (is && unread.has(is)) return [];
         if (brought.has(filePath) && !renamedTo.has(filePath) && !goneSizes.has(size)) return [];
         return {
           filePath,
-          was: stateIn(before, filePath),
+          was,
           is,
           before: content,
           mode: (before.stats.get(filePath) ?? inGit.get(filePath))?.mode,
@@ -339,10 +362,19 @@ export function createChangedFiles(threads: Threads) {
           isDiscarded: discarded.has(filePath),
         };
       });
-      return { files, renamed: inSteps([...findMoved(), ...renamed]), source };
+      const isByGit = now.workTree && before.workTree && !isSameVersion;
+      const present = new Set(changes.map(({ is }) => is));
+      /** Whether there was too much to read for the review to bring the file back. A film doesn't count. */
+      const isUnread = ({ filePath, was }: (typeof changes)[number]) =>
+        contentBefore(filePath) === undefined &&
+        !present.has(was) &&
+        (before.stats.get(filePath)?.size ?? 0) <= MOST_BYTES;
+      const isUntold = before.isWhole || changes.length > 0;
+      const isTooMuch = !isByGit && (isComplete ? changes.some(isUnread) : isUntold);
+      return { files, renamed: inSteps([...findMoved(), ...renamed]), source, replaced, isTooMuch };
     }
     const listFiles = async () =>
       listWatched(folder, named, root ? undefined : await listFolder(folder, MOST_FILES));
-    return { contents, listFiles, findChanges, endFollowing };
+    return { contents, listFiles, findChanges, endFollowing, letGo: held?.letGo };
   };
 }

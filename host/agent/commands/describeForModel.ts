@@ -10,7 +10,9 @@ const NOTES = {
   ofOtherChat:
     "Another chat had made what this command has changed. The version from before is kept as FILES. If that is a different document, put it back and give yours a name of its own.",
   replaced:
-    "This command has moved documents with the same name over one another. Those that were replaced are kept as FILES. Move them too, each under a name of its own.",
+    "This command has moved files with the same name over one another. Those that were replaced are kept as FILES. Unless they were to go, move them too, each under a name of its own.",
+  tooMuch:
+    "This command has changed more than the review can take, so the user doesn't see everything there and can't take it all back. Tell them what has changed.",
   stillOpen:
     "The user still has FILES open in another program. Saving there undoes what you have just done with it. Tell them, and ask them to close it. Then check whether you must do it again.",
   perhapsUsers:

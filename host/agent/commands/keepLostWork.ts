@@ -1,13 +1,15 @@
 import { existsSync } from "node:fs";
-import { basename, dirname } from "node:path";
+import { readFile } from "node:fs/promises";
 import { hostText } from "../../../contract";
 import { MADE_HERE } from "../../disk/documents";
 import { EARLIER_VERSIONS, keepVersion, versionsOf } from "../../disk/keepVersion";
+import { isBinary } from "../../disk/textEncoding";
 import type { TellUser } from "../../windows/tellUser";
 import { dateOf, type State } from "./changedFiles";
 import type { Note } from "./describeForModel";
 import type { FoundChange } from "./findChangers";
 import type { Makers } from "./makers";
+import type { ReplacedFile } from "./replacedFiles";
 import type { LostSave } from "./savedTexts";
 
 const WEB_PAGE = /\.html?$/i;
@@ -19,8 +21,8 @@ interface Context {
   makers: Makers;
   tellUser: TellUser;
   isNamed(path: string): boolean;
-  /** whether the command may delete files on purpose */
-  deletes: boolean;
+  /** files over which the command has moved others */
+  replaced: readonly ReplacedFile[];
   chatId?: string;
   /** files of which the review brings back what they held */
   restorable: readonly FoundChange[];
@@ -33,33 +35,34 @@ interface Context {
 export async function keepLostWork(
   files: readonly FoundChange[],
   lostSaves: readonly LostSave[],
-  { makers, tellUser, isNamed, deletes, chatId, restorable }: Context,
+  { makers, tellUser, isNamed, replaced, chatId, restorable }: Context,
 ): Promise<Note[]> {
   const notes: Note[] = [];
   const made = makers.madePaths();
   const toTell: { filePath: string; name: string; version: string; path: string }[] = [];
 
-  /** Where the files are now, by their states. A file that was only moved has kept its own. */
-  const places = new Map(files.map(({ is, filePath }) => [is, filePath]));
-  places.delete(undefined);
-  const moved = files.filter(({ was, is }) => !is && places.has(was));
-  const movedNames = new Set(moved.map(({ was }) => basename(places.get(was) ?? "")));
-  const leftFolders = new Set(moved.map(({ filePath }) => dirname(filePath)));
-  /** Whether another document may have been moved over this one, perhaps because both got the same new name. */
-  const isReplaced = ({ filePath }: FoundChange) =>
-    movedNames.has(basename(filePath)) || (!deletes && leftFolders.has(dirname(filePath)));
+  /** A file that was only moved has kept its state. */
+  const states = new Set(files.map(({ is }) => is));
+  const replacedPaths = new Set(replaced.map(({ filePath }) => filePath));
 
   /** Tells whose work gets lost with what the document held before, if it's anybody's. */
   async function findLoss(file: FoundChange, was: State): Promise<Note[0] | undefined> {
-    const { filePath, is } = file;
-    if (!file.isDocument || restorable.includes(file)) return undefined;
+    const { filePath, is, before } = file;
+    const isReplaced = replacedPaths.has(filePath);
+    if (!file.isDocument) {
+      // Other texts are those of programs, and the review is enough for them.
+      if (!isReplaced || !before || !isBinary(before)) return undefined;
+      const present = await readFile(filePath).catch(() => null);
+      return present && before.equals(present) ? undefined : "replaced";
+    }
+    if (restorable.includes(file)) return undefined;
     // A program that builds a website writes hundreds of pages, which the command doesn't name.
     if (WEB_PAGE.test(filePath) && !filePath.includes(MADE_HERE) && !isNamed(filePath)) return undefined;
     if (!is) {
-      if (places.has(was)) return undefined;
+      if (states.has(was)) return undefined;
       // What a chat has made and deleted again isn't under review, though the user may have corrected it.
       if (makers.isOfUser(filePath, was) && made.has(filePath)) return "ofUser";
-      return isReplaced(file) ? "replaced" : undefined;
+      return isReplaced ? "replaced" : undefined;
     }
     if (makers.isOfUser(filePath, was)) return "ofUser";
     // Once the user has worked on a document, their work can also be in what agents have written since.
@@ -85,6 +88,11 @@ export async function keepLostWork(
     notes.push([isSure ? loss : "beforePerhapsUsers", version.path]);
     if (isSure && makers.isOfUser(filePath, was) && loss === "ofUser") toTell.push({ ...version, filePath });
   }
+
+  const known = new Set(files.map(({ filePath }) => filePath));
+  for (const { filePath, was, content } of replaced)
+    if (!known.has(filePath))
+      notes.push(["replaced", (await keepVersion(filePath, content, dateOf(was))).path]);
 
   const [first] = toTell;
   if (!first) return notes;

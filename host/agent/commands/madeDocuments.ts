@@ -1,4 +1,5 @@
-import { basename } from "node:path";
+import { rm } from "node:fs/promises";
+import { basename, join } from "node:path";
 import { hostText } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
 import { followLinks, isInside } from "../../disk/followLinks";
@@ -16,9 +17,6 @@ import { openMakers } from "./makers";
 import { readNamedFolders } from "./namedFolders";
 import { followSavedDocuments } from "./savedDocuments";
 import { followSavedTexts } from "./savedTexts";
-
-/** The words for deleting files in shells and in the languages of most scripts. */
-const DELETES = /\b(rm|unlink|remove|rmtree|rmSync|del|trash|Remove-Item)\b|-delete\b/;
 
 export type MadeDocuments = Awaited<ReturnType<typeof openMadeDocuments>>;
 
@@ -38,7 +36,12 @@ export async function openMadeDocuments(
 ) {
   const makers = await openMakers(dataDir, tellUser, fileChanges);
   const inOrder = createQueues();
+  /** Chats whose user knows that the review doesn't take everything. */
+  const toldOfTooMuch = new Set<string>();
   const watchFiles = createChangedFiles(threads);
+  /** Files have a second name here while a command may move others over them, and after a crash until the next start. */
+  const heldDir = join(dataDir, "held-files");
+  await rm(heldDir, { recursive: true, force: true });
   let findOthers = (_chatId?: string) => (_path: string) => false;
 
   /** Finds the texts that the review brings back whole, since the user has written nothing in place of the chat's changes. */
@@ -74,7 +77,8 @@ export async function openMadeDocuments(
   async function beginCommand(projectFolder: string, command: string, chatId?: string) {
     const folder = await followLinks(projectFolder);
     const named = await readNamedFolders(command, folder);
-    const watched = await watchFiles(command, folder, named, findOthers(chatId));
+    // A server can run for days. What the user deletes meanwhile would still take its space if it were held.
+    const watched = await watchFiles(command, folder, named, findOthers(chatId), chatId && heldDir);
     // A server can run for days, and looking for saves costs a little.
     const endSaves = chatId ? followSavedDocuments(watched) : undefined;
     const savedTexts = followSavedTexts(fileChanges, threads);
@@ -103,15 +107,15 @@ export async function openMadeDocuments(
       watched.endFollowing();
       if (wasStopped && !chatId) return "";
 
-      const { files: changed, renamed, source } = await watched.findChanges();
+      const { files: changed, renamed, source, replaced, isTooMuch } = await watched.findChanges();
       const saved = endSaves?.(changed);
       const files = await findChangers(changed, folder, { began, ended, saved: saved?.left }, named);
       const reviewed = chatId ? files.filter(({ isForReview }) => isForReview) : [];
       const ownTexts = makers.ownTextsAmong(reviewed);
       const restorable = chatId ? await findRestorable(chatId, ownTexts) : [];
-      const deletes = DELETES.test(command);
-      const about = { makers, tellUser, isNamed: named.isNamed, deletes, chatId, restorable };
-      const notes = await keepLostWork(files, [...lostTexts, ...(saved?.lost ?? [])], about);
+      const about = { makers, tellUser, isNamed: named.isNamed, replaced, chatId, restorable };
+      const lostSaves = [...lostTexts, ...(saved?.lost ?? [])];
+      const notes = await keepLostWork(files, lostSaves, about).finally(watched.letGo);
       makers.noteCommand(files, ownTexts, chatId);
       for (const { filePath: path, isOpen, before, changer } of files) {
         if (changer !== "command") notes.push(["perhapsUsers", path]);
@@ -119,6 +123,11 @@ export async function openMadeDocuments(
         else if (isOpen && before) notes.push(["stillOpen", path]);
       }
       if (!chatId) return describeForModel(notes, folder);
+      if (isTooMuch) {
+        notes.push(["tooMuch", folder]);
+        if (!toldOfTooMuch.has(chatId)) tellUser(hostText("tooMuchChanged"));
+        toldOfTooMuch.add(chatId);
+      }
 
       const writes = reviewed.map((file) => ({ ...file, mayBeUsers: file.changer === "either" }));
       await fileChanges

@@ -21,6 +21,8 @@ const IMPORT = /\b(from|import|require)[\s(]*["']\.[^"'\n]*/g;
 const TASK = /\b(npm|pnpm|yarn|bun|make)( run)? [\w:-]+/g;
 /** So much of a script is searched. A longer one is a bundled program, and searching it all would hold the host. */
 const LONGEST_SCRIPT = 200_000;
+/** The words for moving files, in shells and in the languages of most scripts. */
+const MOVES = /\bmv\b|\b(move|rename|replace)/i;
 const REDIRECTION = /^\d?[<>&|]+/;
 /** Scripts name files and folders in quotes. */
 const QUOTED = /["']([^"'\n]+)["']/g;
@@ -31,6 +33,8 @@ const NAMES_HOME = /(?<!\w)~|home|userprofile|folderpath/i;
 const MOST_FOLDERS = 200;
 /** If these hold more documents, such as all downloads of years, those that are named themselves come first. */
 const MOST_DOCUMENTS = 300;
+/** So many other files in these are listed if the command may move them. */
+const MOST_OTHERS = 3000;
 
 /** What a command names, together with the scripts that it runs. */
 export interface NamedFolders {
@@ -41,7 +45,12 @@ export interface NamedFolders {
    * only the command's own words count. Other sources are full of such words, and the command may just correct them.
    */
   mayBeMeant(path: string): boolean;
-  /** Lists the documents that lie directly in the named folders, except those for which `isListed` is true. */
+  /** whether the command may move files */
+  mayMove: boolean;
+  /**
+   * Lists the documents that lie directly in the named folders, except those for which `isListed` is true. If the command may
+   * move files, this also lists photos and the like that lie in the project.
+   */
   listDocuments(isListed: (folder: string) => boolean): Promise<string[]>;
 }
 
@@ -101,6 +110,8 @@ export async function readNamedFolders(command: string, projectFolder: string): 
     return words.some(SOURCE.test(path) ? (word) => endsInCommand.has(word.toLowerCase()) : occurs);
   }
 
+  const mayMove = MOVES.test(whole);
+
   async function listDocuments(isListed: (folder: string) => boolean): Promise<string[]> {
     // Temporary files are no documents of the user, and no folder of theirs is the root of a disk.
     const isLeftOut = (place: string) =>
@@ -109,6 +120,7 @@ export async function readNamedFolders(command: string, projectFolder: string): 
       (isInside(place, tmpdir()) && !isInside(place, projectFolder));
     const places = new Set(starts.filter((place) => !isLeftOut(place)).slice(0, MOST_FOLDERS));
     const documents: string[] = [];
+    const others: string[] = [];
     for (const place of places) {
       const entries = await readdir(place, { withFileTypes: true }).catch(() => []);
       const real = entries.length > 0 ? await followLinks(place) : place;
@@ -116,12 +128,17 @@ export async function readNamedFolders(command: string, projectFolder: string): 
       for (const entry of entries) {
         const path = join(real, entry.name);
         if (NO_DOCUMENT.test(entry.name) || entry.name === EARLIER_VERSIONS) continue;
-        if (entry.isFile()) documents.push(...(OWN_DOCUMENT.test(path) ? [path] : []));
-        else if (places.size < MOST_FOLDERS && isNamed(path) && !isLeftOut(path)) places.add(path);
+        if (entry.isFile()) {
+          if (OWN_DOCUMENT.test(path)) documents.push(path);
+          else if (mayMove && isInside(path, projectFolder) && !SOURCE.test(path)) others.push(path);
+        } else if (places.size < MOST_FOLDERS && isNamed(path) && !isLeftOut(path)) places.add(path);
       }
     }
-    if (documents.length <= MOST_DOCUMENTS) return documents;
-    return [...new Set([...documents.filter(isNamed), ...documents])].slice(0, MOST_DOCUMENTS);
+    const namedFirst =
+      documents.length > MOST_DOCUMENTS
+        ? [...new Set([...documents.filter(isNamed), ...documents])]
+        : documents;
+    return [...namedFirst.slice(0, MOST_DOCUMENTS), ...others.slice(0, MOST_OTHERS)];
   }
-  return { isNamed, mayBeMeant, listDocuments };
+  return { isNamed, mayBeMeant, mayMove, listDocuments };
 }

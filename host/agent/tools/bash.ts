@@ -50,7 +50,7 @@ const notWatched = (services: BashServices): BashServices => ({
 
 export const createBash = (services: BashServices): Tool => ({
   name: "Bash",
-  description: `Runs a shell command in the project folder${SHELL}. Each call starts there anew. Chaining, pipes, redirections and $NAME work; $(…), backticks and <(…) don't. A command that takes longer than ${DEFAULT_SECONDS} s is stopped: give it a longer timeout, or run it in the background, where servers belong. What a command leaves running is ended with it.`,
+  description: `Runs a shell command in the project folder${SHELL}. Each call starts there anew. Chaining, pipes, redirections and $NAME work; $(…), backticks and <(…) don't. A command that takes longer than ${DEFAULT_SECONDS} s is stopped: give it a longer timeout, or run it in the background, where servers belong. What a command leaves running is ended with it. mv and cp replace files of the same name without a word: check that before you bring files together.`,
   parameters: {
     type: "object",
     properties: {
