@@ -99,6 +99,24 @@ function joinNear(changes: Change[], common: string[], nearLines: number): Chang
   return joined;
 }
 
+/**
+ * Where one side has moved a paragraph or section, the sentences and paragraphs that the other has added in it go along: they
+ * become a part of the first side's changes. Returns what is left of the other's.
+ */
+function moveAlong(additions: Change[], moves: Change[], common: string[]): Change[] {
+  return additions.filter(({ from, to, lines }) => {
+    if (from < to) return true;
+    // A sentence belongs to the one before it, and a new line to the one below.
+    const isLine = startsLine(lines[0]);
+    const place = isLine ? from : from - 1;
+    const isTaken = moves.some((move) => move.from < from && place < move.to);
+    const target = moves.find((move) => move.lines.includes(common[place]));
+    if (!isTaken || !target || !hasWord(common[place])) return true;
+    target.lines.splice(target.lines.indexOf(common[place]) + Number(!isLine), 0, ...lines);
+    return false;
+  });
+}
+
 /** Returns the text with these changes. */
 function make(changes: Change[], common: string[]): string[] {
   let place = 0;
@@ -131,7 +149,7 @@ function isTorn(merged: string[], [common, wanted, current]: string[][], changes
 
 export interface MergeOptions {
   patienceMs?: number;
-  /** Lines stay that one side has added among those that the other has deleted. */
+  /** What one side has added among lines that the other has deleted stays. If these were moved, it goes along. */
   keepsAdded?: boolean;
   /** If the others win, own changes with so few unchanged lines between them are made together, or not at all. */
   nearLines?: number;
@@ -155,7 +173,11 @@ export function withOthersChanges(
     sentencesOf(!text || text.endsWith("\n") ? text : text + lineBreak, lineBreak),
   );
   const [common, ...sides] = texts;
-  const [own, others] = sides.map((lines) => changesBetween(common, lines, patienceMs));
+  let [own, others] = sides.map((lines) => changesBetween(common, lines, patienceMs));
+  if (keepsAdded) {
+    others = moveAlong(others, own, common);
+    own = moveAlong(own, others, common);
+  }
   const wishes = othersWin ? joinNear(own, common, nearLines) : own;
   const missing = wishes.filter((change) => !others.some((other) => isMadeBy(change, other)));
   const possible = missing.filter(

@@ -553,6 +553,23 @@ describe("taking back a chat's corrections leaves what the user has since done i
   });
 });
 
+it.each([
+  ["has written a sentence in", "Bread is cheap. We have soup. Nobody cooks.\n"],
+  ["has written a sentence at the end of", "Bread is cheap. Nobody cooks. We have soup.\n"],
+  ["has written a paragraph in", "Bread is cheap. Nobody cooks.\n\nWe have soup.\n"],
+])("moves a section back with what the user %s it", async (_, mine) => {
+  const paragraph = "Bread is cheap. Nobody cooks.\n";
+  const food = `## Food\n\n${paragraph}\nOf the sweets, most are homemade.\n\n`;
+  const sports = "## Sports\n\nSome of us ride. Many run.\n\nTeams are rare.\n\nWhoever can swims.\n\n";
+  const text = (...sections: string[]) => `# Our office\n\n${sections.join("")}## End\n\nThat is all.\n`;
+  await writeFile(at("a.md"), text(sports, food));
+  await chatWrites("a.md", text(food, sports));
+  await writeFile(at("a.md"), text(food, sports).replace(paragraph, mine));
+  await list();
+  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([{ reverted: true }]);
+  expect(await readFile(at("a.md"), "utf8")).toBe(text(sports, food).replace(paragraph, mine));
+});
+
 it("leaves rows of a table out that the user has deleted after the chat had corrected them", async () => {
   const [german, dutch] = ["brook;Bach;common;water", "marsh;Mrasch;rare;land"];
   const row = dutch.replace("Mrasch", "Marsch");
