@@ -41,7 +41,7 @@ export async function openMadeDocuments(
   const watchFiles = createChangedFiles(threads);
   /** Files have a second name here while a command may move others over them, and after a crash until the next start. */
   const heldDir = join(dataDir, "held-files");
-  await rm(heldDir, { recursive: true, force: true });
+  await rm(heldDir, { recursive: true, force: true }).catch(() => {});
   let findOthers = (_chatId?: string) => (_path: string) => false;
 
   /** Finds the texts that the review brings back whole, since the user has written nothing in place of the chat's changes. */

@@ -22,14 +22,15 @@ interface Change {
 
 /**
  * Gives each file a second name in `dir`. If another file is then moved over it, what it held is still on the disk. That
- * takes no space, and no longer for a film than for a letter. Files on another disk than `dir` are left out.
+ * takes no space, and no longer for a film than for a letter. Files on another disk than `dir` are left out. This never
+ * fails, since the command must run on a full disk too.
  */
 export async function holdFiles(paths: Iterable<string>, dir: string) {
   const place = join(dir, randomUUID());
   const names = new Map(Array.from(paths, (path, index) => [path, join(place, String(index))]));
-  await mkdir(place, { recursive: true });
+  await mkdir(place, { recursive: true }).catch(() => {});
   await inPortions([...names], ([path, name]) => link(path, name).catch(() => names.delete(path)));
-  return { names, letGo: () => rm(place, { recursive: true, force: true }) };
+  return { names, letGo: () => rm(place, { recursive: true, force: true }).catch(() => {}) };
 }
 
 /**
