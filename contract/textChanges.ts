@@ -58,6 +58,15 @@ export function isReworded(before: string, after: string): boolean {
   return 2 * kept > Math.max(words.length, present.length) && startsLine(before) === startsLine(after);
 }
 
+/** Returns the place of the line that has become of this one, or -1 if none has, or if several are as much like it. */
+export function findReworded(before: string, lines: string[]): number {
+  const known = new Set(wordsOf(before));
+  const kept = lines.map((line) => wordsOf(line).filter((word) => known.has(word)).length);
+  const most = kept.reduce((a, b) => Math.max(a, b), 0);
+  const place = kept.indexOf(most);
+  return place === kept.lastIndexOf(most) && isReworded(before, lines[place] ?? "") ? place : -1;
+}
+
 /**
  * Where a paragraph is added or deleted, the blank line before it or the one behind it can count as a part of it. This
  * always takes the one behind it. Otherwise two changes to neighbouring paragraphs could seem to overlap.

@@ -7,7 +7,7 @@
  */
 
 import { hasWord, sentencesOf, startsLine } from "./sentences";
-import { type Change, changesBetween } from "./textChanges";
+import { type Change, changesBetween, findReworded } from "./textChanges";
 
 const isBlank = (sentence?: string): boolean => sentence?.trim() === "";
 const countLines = (sentences: string[]): number => sentences.filter(startsLine).length;
@@ -117,6 +117,29 @@ function moveAlong(additions: Change[], moves: Change[], common: string[]): Chan
   });
 }
 
+/**
+ * The other side has changed or added lines within an own change. Returns what the own change makes of those above and below
+ * them, or the whole change if it's unclear which these are.
+ */
+function partsAround(change: Change, other: Change, common: string[]): Change[] {
+  const { from, to, lines } = change;
+  let start = other.from;
+  // What was added belongs below the words above it.
+  if (start === other.to)
+    do start--;
+    while (start > from && !hasWord(common[start]));
+  if (start < from || other.to > to) return [change];
+  const first = findReworded(common[start], lines);
+  const isThere = (line: string, index: number) =>
+    line === lines[first + index] || findReworded(line, lines) === first + index;
+  if (first < 0 || !common.slice(start, other.to).every(isThere)) return [change];
+  return [
+    { from, to: start, lines: lines.slice(0, first) },
+    { from: start, to: other.from, lines: lines.slice(first, first + other.from - start) },
+    { from: other.to, to, lines: lines.slice(first + other.to - start) },
+  ];
+}
+
 /** Returns the text with these changes. */
 function make(changes: Change[], common: string[]): string[] {
   let place = 0;
@@ -153,6 +176,8 @@ export interface MergeOptions {
   keepsAdded?: boolean;
   /** If the others win, own changes with so few unchanged lines between them are made together, or not at all. */
   nearLines?: number;
+  /** If the others win in prose or a table, own changes are left out only in the sentences or rows that both have changed. */
+  isProse?: boolean;
 }
 
 /**
@@ -165,7 +190,7 @@ export function withOthersChanges(
   written: string,
   current: string,
   othersWin = false,
-  { patienceMs, keepsAdded = false, nearLines = 0 }: MergeOptions = {},
+  { patienceMs, keepsAdded = false, nearLines = 0, isProse = false }: MergeOptions = {},
 ): string | null {
   const lineBreak = [written, wanted, current].some((text) => text.includes("\r\n")) ? "\r\n" : "\n";
   // Each text gets a line break at its end. Otherwise a paragraph there would have no blank line behind it, as others do.
@@ -180,9 +205,17 @@ export function withOthersChanges(
   }
   const wishes = othersWin ? joinNear(own, common, nearLines) : own;
   const missing = wishes.filter((change) => !others.some((other) => isMadeBy(change, other)));
-  const possible = missing.filter(
-    (change) => !others.some((other) => areAtOdds(change, other, common, keepsAdded)),
-  );
+  const isPossible = (change: Change) =>
+    !others.some((other) => areAtOdds(change, other, common, keepsAdded));
+  const possible = missing.flatMap((change) => {
+    if (isPossible(change)) return [change];
+    if (!othersWin || !isProse) return [];
+    const parts = others.reduce(
+      (found, other) => found.flatMap((part) => partsAround(part, other, common)),
+      [change],
+    );
+    return parts.every(isPossible) ? parts : [];
+  });
   if (possible.length < missing.length && !othersWin) return null;
   const merged = make([...possible, ...others], common);
   if (missing.length > 0 && isTorn(merged, texts, [...missing, ...others])) return null;

@@ -270,13 +270,14 @@ it("follows an open file on disk, but writes over nobody's changes without the u
   await writeFile(at("two.txt"), text("two.txt"));
   await notice.waitFor({ state: "detached" });
   await page.locator(".monaco-editor :focus").waitFor({ state: "attached" });
-  await writeFile(at("two.txt"), text("theirs"));
+  await writeFile(at("two.txt"), text("theirs", "at last"));
   await notice.getByText("This file has changed on disk").click();
   await notice.locator("code").getByText("theirs").waitFor();
   await notice.getByRole("button", { name: "Take its new text" }).click();
   await until(async () => expect(await firstLine()).toBe("theirs"));
   await page.keyboard.press("Control+z");
   await until(async () => expect(await firstLine()).toBe("mine two.txt"));
+  await page.locator(".monaco-editor .view-line").getByText("at last").waitFor();
   await writeFile(at("two.txt"), text("their own"));
   await notice.waitFor();
   // An agent's change to another line, which the user hasn't seen, stays.
@@ -285,6 +286,10 @@ it("follows an open file on disk, but writes over nobody's changes without the u
   await until(async () => expect(await onDisk("two.txt")).toBe(text("mine two.txt", "also theirs")));
   await page.locator(".monaco-editor .view-line").getByText("also theirs").waitFor();
   await notice.waitFor({ state: "detached" });
+  await page.keyboard.press("Control+z");
+  await until(async () => expect(await firstLine()).toBe("their own"));
+  await page.keyboard.press("Control+y");
+  await until(async () => expect(await firstLine()).toBe("mine two.txt"));
 
   // The caret stays in its line, also while another tab is in front.
   await page.locator(".monaco-editor .view-line").getByText("also theirs").click();

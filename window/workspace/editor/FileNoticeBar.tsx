@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useMemo, useState } from "react";
 import { ProposedChange } from "../../edits";
-import { useTranslation } from "../../i18n";
+import { nameOfKey, useTranslation } from "../../i18n";
+import { isMac } from "../../keyboard";
 import { Button, ReadingArea, WarningIcon } from "../../kit";
 import styles from "./FileNoticeBar.module.css";
 import { shownText } from "./openFiles/fileTexts";
@@ -34,7 +35,7 @@ export function FileNoticeBar({ bar, file, notice }: FileNoticeBarProps) {
   );
   const change = "change" in notice ? notice.change : undefined;
   const disputed = useMemo(
-    () => (isOpen && change && file.model ? disputedText(shownText(file.model), change) : null),
+    () => (isOpen && change && file.model ? disputedText(shownText(file.model), change, file.path) : null),
     [isOpen, change, file],
   );
   const whoseText: [label: string, run: () => void][] = [
@@ -53,7 +54,7 @@ export function FileNoticeBar({ bar, file, notice }: FileNoticeBarProps) {
   const text =
     notice.kind === "saveFailed"
       ? t("fileBrowser:editor.saveFailed", { reason: notice.reason })
-      : t(`fileBrowser:editor.${notice.kind}`);
+      : t(`fileBrowser:editor.${notice.kind}`, { undo: isMac() ? "⌘Z" : `${nameOfKey("Ctrl")}+Z` });
   return (
     <div
       ref={bar}

@@ -162,11 +162,11 @@ export class OpenFile {
     void this.followDisk();
   };
 
-  /** Gives up the user's edits where the file has changed the same lines. The user can undo that. */
+  /** Gives up the user's edits where the file has changed the same lines. */
   readonly takeDisk = (): Promise<void> =>
     this.next(async () => {
       const disk = await readFileContent(this.path).catch(() => null);
-      if (this.model && disk !== null) this.takeChange(this.model, disk, "others");
+      if (this.model && disk !== null) this.choose(this.model, disk, "others");
     });
 
   /** Loads a change of the file, unless that would discard unsaved text. */
@@ -369,20 +369,31 @@ export class OpenFile {
 
   private giveUp(): void {
     this.kept.noteChange();
-    if (this.model) return this.show(this.model, this.base, this.base, false);
+    if (this.model) return this.show(this.model, [this.base], this.base, false);
     this.kept.forget();
     this.set({ edits: "none" });
   }
 
-  /** Shows a change of the file beside the user's edits. Without a winner, the user decides about lines that both changed. */
-  private takeChange(model: editor.ITextModel, disk: string, winner?: Winner): void {
+  /** Shows a change of the file beside the user's edits, or asks the user about lines that both have changed. */
+  private takeChange(model: editor.ITextModel, disk: string): void {
     const text = normalized(disk);
     const change = { from: this.base, to: text };
     const own = shownText(model);
-    const merged = winner ? merge(own, change, winner) : this.mergeChange(own, change);
-    if (merged !== null) return this.show(model, merged, text, winner === undefined);
+    const merged = this.mergeChange(own, change);
+    if (merged !== null) return this.show(model, [merged], text, true);
     const shown = own.length > MOST_MERGED_CHARACTERS ? undefined : change;
     this.setEdits("overtaken", { kind: shown?.from ? "changedOnDisk" : "notMergeable", change: shown });
+  }
+
+  /** Shows a change of the file. In lines that both have changed, the winner's text stays, and an undo shows the other. */
+  private choose(model: editor.ITextModel, disk: string, winner: Winner): void {
+    const text = normalized(disk);
+    const own = shownText(model);
+    const [users, others] = (["user", "others"] as const).map((whose) =>
+      merge(own, { from: this.base, to: text }, whose, this.path),
+    );
+    this.show(model, [users], text, true);
+    this.show(model, winner === "user" ? [others, users] : [others], text, false);
   }
 
   /**
@@ -401,12 +412,17 @@ export class OpenFile {
     return merged;
   }
 
-  /** Shows a text that contains all changes of the file. `disk` is the file's text. */
-  private show(model: editor.ITextModel, text: string, disk: string, isByOthers: boolean): void {
+  /**
+   * Shows a text that contains all changes of the file: the last of `texts`. An undo leads to the one before it. `disk` is the
+   * file's text.
+   */
+  private show(model: editor.ITextModel, texts: string[], disk: string, isByOthers: boolean): void {
     this.base = disk;
-    if (!holdsText(model, text)) {
+    if (texts.some((text) => !holdsText(model, text))) {
       this.isReplacing = true;
-      const replace = () => (isByOthers ? takeOthersChange(model, text) : replaceText(model, text));
+      const replace = () => {
+        for (const text of texts) (isByOthers ? takeOthersChange : replaceText)(model, text);
+      };
       // To find the caret's place in a large text, such as a growing log, would hold up the window.
       if (isLargeText(model)) replace();
       else holdView(this, model, replace);
@@ -414,7 +430,7 @@ export class OpenFile {
       this.noteTyping();
     }
     const { notice, edits: before } = this.state;
-    const edits = text === disk ? "none" : "unsaved";
+    const edits = texts.at(-1) === disk ? "none" : "unsaved";
     const isAnswered = edits === "none" || before === "overtaken" || notice?.kind === "deleted";
     this.setEdits(edits, isAnswered ? this.noticeAfterLoad(false, notice?.kind === "notText") : notice);
     // The user may have paused while the text couldn't be saved.
@@ -444,29 +460,33 @@ export class OpenFile {
   }
 
   private async writeText(model: editor.ITextModel): Promise<boolean> {
-    const { path } = this;
-    const disk = await readFileContent(path);
+    const disk = await readFileContent(this.path);
     if (disk !== null) {
       this.takeChange(model, disk);
       if (this.state.edits === "overtaken") return false;
     }
-    const text = textOf(model);
-    await writeFileContent(path, inFormOf(disk, text), disk);
-    this.base = normalized(text);
-    this.setEdits(holdsText(model, this.base) ? "none" : "unsaved", this.noticeAfterLoad(false, false));
-    return true;
+    return this.writeShown(model, disk);
   }
 
   private async writeOwnLines(model: editor.ITextModel): Promise<boolean> {
     const { path, base } = this;
     const disk = await readFileContent(path);
     const own = shownText(model);
-    const merged = merge(own, { from: base, to: normalized(disk ?? base) }, "user");
-    const editedFrom = merge(merged, { from: own, to: base }, "others");
-    await writeFileContent(path, inFormOf(disk, merged), disk, inFormOf(disk, editedFrom));
-    this.base = own;
+    this.choose(model, disk ?? base, "user");
+    const editedFrom = merge(base, { from: own, to: shownText(model) }, "user", path);
+    return this.writeShown(model, disk, inFormOf(disk, editedFrom));
+  }
+
+  private async writeShown(
+    model: editor.ITextModel,
+    disk: string | null,
+    editedFrom?: string,
+  ): Promise<boolean> {
+    const text = textOf(model);
+    await writeFileContent(this.path, inFormOf(disk, text), disk, editedFrom);
+    this.base = normalized(text);
     // The user may have typed on.
-    this.takeChange(model, merged);
+    this.setEdits(holdsText(model, this.base) ? "none" : "unsaved", this.noticeAfterLoad(false, false));
     return true;
   }
 }

@@ -6,7 +6,58 @@ it("keeps the user's whole function if others have changed it right beside the u
   const to = "def f():\n  with x:\n    b = 1\n\n\n\nEND\n";
   const own = "def f():\n  a = []\n  with x:\n    add(1)\n\n\n\nend\n";
   expect(merge(own, { from, to })).toBeNull();
-  expect(merge(own, { from, to }, "user")).toBe("def f():\n  a = []\n  with x:\n    add(1)\n\n\n\nEND\n");
+  expect(merge(own, { from, to }, "user", "a.js")).toBe(
+    "def f():\n  a = []\n  with x:\n    add(1)\n\n\n\nEND\n",
+  );
+});
+
+const rows = (names: string, room: number) =>
+  ["Day;Name;Room;Paid", ...names.split(" ").map((name) => `Mon;${name};${room};yes`)].join("\n");
+const chapters = (...texts: string[]) =>
+  texts.map((text, index) => `## ${index + 1}. Part\n\n${text}\n`).join("\n");
+
+it.each([
+  [
+    "changed a column",
+    "a.csv",
+    rows("Ada Ben Cem", 1),
+    rows("Ada Ben Cem", 7),
+    "Ben;1",
+    "Ben Ali;1",
+    "Ben;7",
+  ],
+  [
+    "sorted a table too",
+    "a.csv",
+    rows("Cem Ben Ada", 1),
+    rows("Ada Ben Cem", 7),
+    "Cem;1",
+    "Cem Ali;1",
+    "Cem;7",
+  ],
+  [
+    "moved a chapter",
+    "a.md",
+    chapters("It was hot. We swam.", "It rained. We read.", "It froze. We slept."),
+    chapters("It froze. We slept.", "It was hot. We swam.", "It rained. We read."),
+    "It froze.",
+    "It froze. I sang.",
+    "It froze.",
+  ],
+])(
+  "puts the user's words where they belong if they prefer theirs, though others have %s",
+  (_, path, from, to, old, mine, theirs) => {
+    const own = from.replace(old, mine);
+    expect(merge(own, { from, to })).toBeNull();
+    expect(merge(own, { from, to }, "user", path)).toBe(to.replace(theirs, mine));
+    expect(merge(own, { from, to }, "others", path)).toBe(to);
+  },
+);
+
+it("leaves the user's text as it was if others have put a wholly different one in its place", () => {
+  const [from, to] = ["# Dogs\n\nThey bark.\n\nThey run.\n", "# Trees\n\nAll is green.\n\nLeaves fall.\n"];
+  const own = from.replace("bark", "bark a lot");
+  expect(merge(own, { from, to }, "user", "a.md")).toBe(own);
 });
 
 it("shows only the sentences that the user has to choose between", () => {
@@ -14,7 +65,7 @@ it("shows only the sentences that the user has to choose between", () => {
     `# ${title}\n\nLong ago.\n\nThey came. ${sentence} They left.\n\nThe end.\n`;
   const own = text("Roads", "All travellers had seen it.");
   const change = { from: text("Roads", "The travellers saw it."), to: text("Old roads", "They saw it.") };
-  expect(disputedText(own, change)).toEqual({
+  expect(disputedText(own, change, "a.md")).toEqual({
     line: 5,
     before: "All travellers had seen it.",
     after: "They saw it.",
@@ -27,8 +78,8 @@ it("loses and doubles no line if others have sorted the lines among which the us
   const to = rows("Abel", "Berger", "Brandt", "Engel", "Groß", "Haas", "Vogt", "Zorn");
   const own = from.replace("Engel;yes", "Engel;yes, new address");
   expect(merge(own, { from, to })).toBeNull();
-  expect(merge(own, { from, to }, "user")).toBe(own);
-  expect(merge(own, { from, to }, "others")).toBe(to);
+  expect(merge(own, { from, to }, "user", "a.js")).toBe(own);
+  expect(merge(own, { from, to }, "others", "a.js")).toBe(to);
 });
 
 it.each([
@@ -81,15 +132,15 @@ it.each([
 ])("asks whose entry stays if both have added one at the end of %s", (_, text, users, agents) => {
   const [from, own, to] = ["", users, agents].map((added) => text.replace("%", added));
   expect(merge(own, { from, to })).toBeNull();
-  expect(merge(own, { from, to }, "user")).toBe(own);
-  expect(merge(own, { from, to }, "others")).toBe(to);
+  expect(merge(own, { from, to }, "user", "a.js")).toBe(own);
+  expect(merge(own, { from, to }, "others", "a.js")).toBe(to);
 });
 
 it("asks if one side has deleted the lines among which the other has written", () => {
   const own = "# 1. a\nmine\nb\n# 2. c\n";
   const change = { from: "# 1. a\nb\n# 2. c\n", to: "# 1. c\n" };
   expect(merge(own, change)).toBeNull();
-  expect(merge(own, change, "user")).toBe(own);
+  expect(merge(own, change, "user", "a.js")).toBe(own);
 });
 
 it("asks if others have added a line below one that the user has changed, with a function behind it", () => {
@@ -111,8 +162,8 @@ it("lets the chosen side win only in the lines that both have changed", () => {
   const [from, to] = ["1\n2\n3\n4\n5\n", "one\n2\n3\n4\nfive\n"];
   const own = "eins\n2\ndrei\n4\n5\n";
   expect(merge(own, { from, to })).toBeNull();
-  expect(merge(own, { from, to }, "others")).toBe("one\n2\ndrei\n4\nfive\n");
+  expect(merge(own, { from, to }, "others", "a.js")).toBe("one\n2\ndrei\n4\nfive\n");
   const merged = "eins\n2\ndrei\n4\nfive\n";
-  expect(merge(own, { from, to }, "user")).toBe(merged);
-  expect(merge(merged, { from: own, to: from }, "others")).toBe("1\n2\n3\n4\nfive\n");
+  expect(merge(own, { from, to }, "user", "a.js")).toBe(merged);
+  expect(merge(merged, { from: own, to: from }, "others", "a.js")).toBe("1\n2\n3\n4\nfive\n");
 });

@@ -1,4 +1,4 @@
-import { sentencesOf, startsLine } from "../../../../contract/sentences";
+import { isProse, sentencesOf, startsLine } from "../../../../contract/sentences";
 import { countSame } from "../../../../contract/textChanges";
 import { withOthersChanges } from "../../../../contract/withOthersChanges";
 
@@ -16,7 +16,7 @@ export const PATIENCE_MS = 20;
 /** Merging a larger text would hold up the window. */
 export const MOST_MERGED_CHARACTERS = 500_000;
 
-/** If the user keeps their text, they also keep it where others have changed something so close to it. */
+/** If the user keeps their text in code, they also keep it where others have changed something so close to it. */
 const NEAR_LINES = 2;
 
 const FORM = /[\s"'`;,]+/g;
@@ -26,11 +26,11 @@ const isOnlyFormatted = ({ from, to }: TextChange): boolean =>
 
 /**
  * Returns the user's text with a change by others. If both have changed the same sentences or lines, and nobody wins, the
- * result is null.
+ * result is null. `path` tells whether the text is code.
  */
-export function merge(text: string, change: TextChange, winner: Winner): string;
-export function merge(text: string, change: TextChange, winner?: Winner): string | null;
-export function merge(text: string, change: TextChange, winner?: Winner): string | null {
+export function merge(text: string, change: TextChange, winner: Winner, path: string): string;
+export function merge(text: string, change: TextChange): string | null;
+export function merge(text: string, change: TextChange, winner?: Winner, path = ""): string | null {
   const { from, to } = change;
   if (text === from) return to;
   if (text === to || from === to) return text;
@@ -38,12 +38,15 @@ export function merge(text: string, change: TextChange, winner?: Winner): string
   const whole = winner ? { user: text, others: to }[winner] : null;
   if (text.length > MOST_MERGED_CHARACTERS) return whole;
   const patience = { patienceMs: PATIENCE_MS };
+  const keepUsers = (nearLines: number) =>
+    withOthersChanges(to, from, text, true, { ...patience, nearLines, isProse: isProse(path) });
   const merged =
     winner === "user"
-      ? withOthersChanges(to, from, text, true, { ...patience, nearLines: NEAR_LINES })
+      ? // If others have moved the lines among which the user has written, all of that is one change.
+        (keepUsers(NEAR_LINES) ?? keepUsers(Number.POSITIVE_INFINITY))
       : withOthersChanges(text, from, to, winner === "others", patience);
   // A line that the user goes on writing is formatted with the next save.
-  if (merged === null && !winner && isOnlyFormatted(change)) return merge(text, change, "user");
+  if (merged === null && !winner && isOnlyFormatted(change)) return merge(text, change, "user", path);
   return merged ?? whole;
 }
 
@@ -51,9 +54,9 @@ export function merge(text: string, change: TextChange, winner?: Winner): string
  * Returns the part of the text that depends on who wins: `before` is what the user makes of it, `after` what others do. It
  * begins in `line`.
  */
-export function disputedText(text: string, change: TextChange) {
+export function disputedText(text: string, change: TextChange, path: string) {
   const [own, others] = (["user", "others"] as const).map((winner) =>
-    sentencesOf(merge(text, change, winner)),
+    sentencesOf(merge(text, change, winner, path)),
   );
   const { head, tail } = countSame(own, others);
   // Each sentence begins with the line break or space before it.

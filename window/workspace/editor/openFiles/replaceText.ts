@@ -14,6 +14,7 @@ const MOST_CHARACTERS = 300_000;
  * which takes them to those lines.
  */
 export function replaceText(model: editor.ITextModel, text: string): void {
+  if (holdsText(model, text)) return;
   const [before, after] = [shownText(model), normalized(text)].map(linesOf);
   const changes = changesBetween(before, after, PATIENCE_MS);
   const edits = changes.map(({ from, to, lines }) => ({
@@ -45,7 +46,7 @@ export function takeOthersChange(model: editor.ITextModel, merged: string): void
   othersVersions.set(model, versions);
   const texts = merged.length > MOST_CHARACTERS ? [merged] : undoOwnSteps(model, merged, versions);
   for (const [index, text] of texts.entries()) {
-    if (!holdsText(model, text)) replaceText(model, text);
+    replaceText(model, text);
     if (index === 0) versions.add(model.getAlternativeVersionId());
   }
 }
