@@ -2,9 +2,9 @@
 import { expect, it } from "vitest";
 import { createBridge } from "../../bridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
-import type { TabStore } from "../../chat";
+import { connectChat, type TabStore } from "../../chat";
 import { useNotificationQueueStore } from "../../notices";
-import { deleteChat, forkChatIn, renameChat } from "./chatChanges";
+import { deleteChat, forkChatIn, moveChatToProject, renameChat } from "./chatChanges";
 import { useStudioProjectsStore } from "./studioProjectsStore";
 
 it("says so when the host couldn't rename, delete or copy a chat, and shows the chat as it is", async () => {
@@ -27,4 +27,24 @@ it("says so when the host couldn't rename, delete or copy a chat, and shows the 
     "Couldn't save change to Plan fork 1",
   ]);
   expect(useStudioProjectsStore.getState().chatsByProject["/garden"]).toEqual(rows);
+});
+
+it.each([
+  ["follows a moved chat that was shown", "Next", { chatId: "Beds", projectPath: "/pond" }],
+  ["leaves the user alone who has gone to another chat during the move", "Other", null],
+])("%s", async (_what, shownAfterwards, opened) => {
+  const host = createFakeTransport();
+  Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
+  const shown = { currentPath: "/garden", tabs: [{ id: "Beds" }], activeTabId: "Beds" };
+  const handleCloseTab = async () => Object.assign(shown, { activeTabId: "Next" });
+  const tabs = { getState: () => ({ ...shown, handleCloseTab }) } as unknown as TabStore;
+  host.answer("studio:move-chat", () => {
+    shown.activeTabId = shownAfterwards;
+    return { ok: true };
+  });
+  connectChat.some({ isDagChildChat: () => false });
+  useStudioProjectsStore.setState({ pendingAction: null });
+  await moveChatToProject(tabs, "Beds", "/garden", "/pond");
+  const { pendingAction } = useStudioProjectsStore.getState();
+  expect(pendingAction).toEqual(opened && expect.objectContaining(opened));
 });

@@ -7,7 +7,7 @@ import {
   peekChatRegistryStore,
   type TabStore,
 } from "../../chat";
-import { moveChatStorage } from "../../core";
+import { getProjectStoreState, moveChatStorage } from "../../core";
 import { i18n } from "../../i18n";
 import { shownChatTitle } from "../parts/shownChatTitle";
 import { makeForkTitle } from "./forkTitle";
@@ -82,6 +82,10 @@ export async function moveChatToProject(
     await new Promise((resolve) => setTimeout(resolve));
     await succeeds(getChatStorage(from).closeChat(chatId));
   }
+  // The move can take long, and the user may go elsewhere meanwhile.
+  const whereUserIs = () =>
+    [getProjectStoreState()?.currentProjectPath, getState().page, tabs.getState().activeTabId].join();
+  const leftAt = whereUserIs();
   const answer = await window.hostAPI.studioMoveChat(chatId, from, to).catch(ioError);
   if (answer.ok) {
     dropChatRow(from, chatId);
@@ -95,5 +99,5 @@ export async function moveChatToProject(
   } else if (answer.code !== "BUSY") tellFailure(i18n.t("common:studio.chatMenu.moveFailed"));
   else if (answer.message) tellFailure(i18n.t("common:studio.chatMenu.moveOpen", { name: answer.message }));
   else tellFailure(busy);
-  if (wasActive) openChatIn(answer.ok ? to : from, chatId);
+  if (wasActive && whereUserIs() === leftAt) openChatIn(answer.ok ? to : from, chatId);
 }
