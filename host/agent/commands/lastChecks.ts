@@ -9,6 +9,9 @@ import { allowablePrograms } from "./commandGrants";
 import type { Surroundings } from "./leadsOut";
 import { skimCommand } from "./skimCommand";
 
+/** Matches the start of a command that writes no files. */
+const READS =
+  /^(awk|basename|cat|cd|cut|df|dirname|du|echo|[ef]?grep|find|head|jq|ls|nl|pwd|realpath|rg|sed -n|sleep|sort|stat|tail|tr|true|uname|uniq|wc|which|git( --no-pager)? (blame|diff|log|ls-files|rev-parse|show|status))( |$)/;
 /** Matches the start of a command that runs a script which could change files, such as `npm run format`. */
 const RUNS_SCRIPT = /\brun (?!(build|check|lint|test[\w:-]*|typecheck)$)/;
 /**
@@ -26,6 +29,12 @@ const MENDS = /\s(--fix|--write|-\S*update)|\btest\b.*\s-u\b/;
 const BEGINS_ANEW = /^\)?(&&|[;\n])\n*$/;
 const LOOK_MS = 50;
 
+const startOf = ({ words, length }: AllowableProgram): string => words.slice(0, length).join(" ");
+
+/** Whether a command writes no files at all. Then the review needn't look at any before and after it. */
+export const onlyReads = (programs: readonly AllowableProgram[]): boolean =>
+  programs.length > 0 && programs.every((program) => READS.test(startOf(program)));
+
 /**
  * Tests, builds, searches and the like change no sources or documents. What changes in these while they run is the
  * user's work.
@@ -35,7 +44,7 @@ export const changesNothing = (command: string, programs: readonly AllowableProg
   programs.every(
     ({ words, length }) => length > 0 || [BUILDS, CHECKS].some((kind) => kind.test(words.join(" "))),
   ) &&
-  !programs.some(({ words, length }) => RUNS_SCRIPT.test(words.slice(0, length).join(" "))) &&
+  !programs.some((program) => RUNS_SCRIPT.test(startOf(program))) &&
   !MENDS.test(command) &&
   !command.includes("artifacts");
 

@@ -7,7 +7,7 @@ import { ownerChat } from "../actor";
 import { type CollectedOutput, collectOutput } from "../commands/collectOutput";
 import { allowablePrograms } from "../commands/commandGrants";
 import { findDanger } from "../commands/findDanger";
-import { changesNothing, findLastChecks, noticePart } from "../commands/lastChecks";
+import { changesNothing, findLastChecks, noticePart, onlyReads } from "../commands/lastChecks";
 import type { MadeDocuments } from "../commands/madeDocuments";
 import type { CommandEnd, Shells } from "../commands/shells";
 import { skimCommand } from "../commands/skimCommand";
@@ -92,6 +92,7 @@ export const createBash = (services: BashServices): Tool => ({
       },
       run: async () => {
         if (background) return startInBackground(command, context, used);
+        if (onlyReads(programs)) return waitFor(command, seconds, context, services.shells);
         const checksStart = isWatched ? await findLastChecks(command, context) : undefined;
         return runAndWait(command, seconds, context, used, checksStart);
       },
@@ -191,7 +192,7 @@ async function waitFor(
   seconds: number,
   context: ToolContext,
   shells: Shells,
-  whenEnded: () => Promise<string>,
+  whenEnded = async () => "",
 ): Promise<ToolResult> {
   const { signal, project, callId } = context;
   signal.throwIfAborted();

@@ -245,24 +245,24 @@ it("leaves a script that makes a document out of the review", async () => {
 
 it.each([
   ["ls && git status | head", []],
-  ["echo one > letter.txt", ["begin", "end"]],
-  ["npm run build-letters --version", ["begin", "end"]],
-  ["npm test --version -- -u", ["begin", "end"]],
-  ["cd . && ./gradlew -q clean :app:test 2>&1 | tail -1", []],
-  ["./gradlew test; ./gradlew format | tail -1", ["begin", "end"]],
-  ["uv run pytest -q 2>&1 | tail -1", []],
-  ["uv run ruff check --fix | tail -1", ["begin", "end"]],
-  ["touch activate && source ./activate && npm run build --version", []],
-  ["mkdir -p .vantre/artifacts && cd .vantre/artifacts && ls", ["begin", "end"]],
+  ["echo one > letter.txt", ["review", "begin", "end"]],
+  ["npm run build-letters --version", ["review", "begin", "end"]],
+  ["npm test --version -- -u", ["review", "begin", "end"]],
+  ["cd . && ./gradlew -q clean :app:test 2>&1 | tail -1", ["review"]],
+  ["./gradlew test; ./gradlew format | tail -1", ["review", "begin", "end"]],
+  ["uv run pytest -q 2>&1 | tail -1", ["review"]],
+  ["uv run ruff check --fix | tail -1", ["review", "begin", "end"]],
+  ["touch activate && source ./activate && npm run build --version", ["review"]],
+  ["mkdir -p .vantre/artifacts && cd .vantre/artifacts && ls", ["review", "begin", "end"]],
 ])(
-  "looks for documents that a command has made only where it may have made some: %s",
+  "looks at files before and after a command only where it may have written some: %s",
   async (command, looks) => {
     const seen: string[] = [];
     const bash = createBash({
       shells,
       fileChanges: {
         ...fileChanges,
-        beginCommand: async () => {},
+        beginCommand: async () => void seen.push("review"),
         checkAfterCommand: async () => {},
         noteCommandWrites: async () => {},
       },
@@ -277,7 +277,7 @@ it.each([
       },
     } as Partial<BashServices> as BashServices);
     await use(bash, { command, description: "Try it" });
-    expect(seen).toEqual(looks);
+    expect([...new Set(seen)]).toEqual(looks);
   },
 );
 
