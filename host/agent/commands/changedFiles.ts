@@ -60,14 +60,6 @@ interface Scan {
   workTree?: WorkTree;
 }
 
-/** What is watched while a command runs. */
-export interface WatchedFiles {
-  /** what the files held when the command began, or when they were last written in Vantre */
-  contents: ReadonlyMap<string, ReadFile>;
-  /** lists the files that are there now; in a repository, only documents in folders that the command names */
-  listFiles(): Promise<string[]>;
-}
-
 type PathTest = (path: string) => boolean;
 type CommittedFiles = ReadonlyMap<string, CommittedFile>;
 
@@ -373,8 +365,6 @@ export function createChangedFiles(threads: Threads) {
       const isTooMuch = !isByGit && (isComplete ? changes.some(isUnread) : isUntold);
       return { files, renamed: inSteps([...findMoved(), ...renamed]), source, replaced, isTooMuch };
     }
-    const listFiles = async () =>
-      listWatched(folder, named, root ? undefined : await listFolder(folder, MOST_FILES));
-    return { contents, listFiles, findChanges, endFollowing, letGo: held?.letGo };
+    return { contents, findChanges, endFollowing, letGo: held?.letGo };
   };
 }

@@ -29,23 +29,22 @@ const AT_ONCE_MS = 1000;
  * - But what the user has open in an office program is theirs, also if it's named: a PDF can be made of it meanwhile.
  * - Any other file is the user's, such as a letter that they write while packages are installed.
  * - But if its folder or ending is named, it can be either's: slow scripts write one picture after another.
- * - A new letter or table is only so if it was `saved` again after the user had opened it, and then also if it's named.
+ *   New letters and tables are the command's even then.
  */
 export async function findChangers(
   files: readonly ChangedFile[],
   folder: string,
-  { began, ended, saved }: { began: number; ended: number; saved?: ReadonlySet<string> },
+  { began, ended }: { began: number; ended: number },
   { isNamed, mayBeMeant }: Pick<NamedFolders, "isNamed" | "mayBeMeant">,
 ): Promise<FoundChange[]> {
   const dates = files.flatMap(({ is }) => (is ? dateOf(is) : []));
   const isAlone = (date: number) => dates.filter((other) => Math.abs(other - date) < AT_ONCE_MS).length === 1;
   function changerOf({ filePath, before, is }: ChangedFile, isOpen: boolean): FoundChange["changer"] {
-    const command = !before && saved?.has(filePath) ? "either" : "command";
-    if (ended - began <= MOMENT_MS || !is || !isAlone(dateOf(is))) return command;
+    if (ended - began <= MOMENT_MS || !is || !isAlone(dateOf(is))) return "command";
     if (isOpen && dateOf(is) < ended - JUST_NOW_MS) return "user";
-    if (isNamed(filePath)) return command;
+    if (isNamed(filePath)) return "command";
     if (!mayBeMeant(filePath)) return "user";
-    return !before && OFFICE_DOCUMENT.test(filePath) ? command : "either";
+    return !before && OFFICE_DOCUMENT.test(filePath) ? "command" : "either";
   }
   const roots = new Map<string, Promise<string | undefined>>();
   const open = new Set(await findOpenElsewhere(files.map(({ filePath }) => filePath)));

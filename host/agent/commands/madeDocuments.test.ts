@@ -105,42 +105,29 @@ it.each(["kept", "rejected"])(
   },
 );
 
-it.each(["that was there before", "that the command has made"])(
-  "keeps what the user saves in an office program in a document %s, if the running command then writes over it",
-  async (origin) => {
-    const made = await open();
-    const begin = () => made.beginCommand({ id: "project", folder }, "python3 letter.py", CHAT);
-    const look = () => new Promise((resolve) => setTimeout(resolve, 1500));
-    const isNew = origin === "that the command has made";
-    const early = isNew && (await begin());
-    await put("letter.docx", "Dear Ada");
-    const end = early || (await begin());
-    if (isNew) {
-      await put("~$letter.docx", "Ada");
-      await look();
-    }
-    await put("letter.docx", "Dear Ada, with love");
-    await look();
-    await put("letter.docx", "Dear Ben");
-    await look();
-    expect(await end()).toContain("Saved while this command ran");
-    expect(Object.values(await readVersions())).toContain("Dear Ada, with love");
-    expect(Object.values(await readVersions())).not.toContain("Dear Ben");
-  },
-);
+it("keeps what the user saves in an office program if the running command then writes over it", async () => {
+  const made = await open();
+  const look = () => new Promise((resolve) => setTimeout(resolve, 1500));
+  await put("letter.docx", "Dear Ada");
+  const end = await made.beginCommand({ id: "project", folder }, "python3 letter.py", CHAT);
+  await put("letter.docx", "Dear Ada, with love");
+  await look();
+  await put("letter.docx", "Dear Ben");
+  await look();
+  expect(await end()).toContain("Saved while this command ran");
+  expect(Object.values(await readVersions())).toContain("Dear Ada, with love");
+  expect(Object.values(await readVersions())).not.toContain("Dear Ben");
+});
 
-it("takes what the user has saved last for theirs in a document that the running command has made", async () => {
+it("takes letters for the work of a slow script that makes one after another", async () => {
   const made = await open();
   const end = await made.beginCommand({ id: "project", folder }, "python3 letters.py --as docx", CHAT);
-  for (const name of ["to Ada.docx", "~$to Ada.docx", "to Ben.docx"]) await put(name, "PK\0Dear");
-  await new Promise((resolve) => setTimeout(resolve, 1500));
-  await put("to Ada.docx", "PK\0Dear Ada");
-  await rm(join(documents, "~$to Ada.docx"));
-  await new Promise((resolve) => setTimeout(resolve, 1500));
-  expect(await end()).toMatch(/^\[Changed while this command ran: "[^"]*to Ada.docx"\./);
-  expect(await run(made, { "to Ada.docx": "PK\0", "to Ben.docx": "PK\0" })).toContain("The user had written");
-  expect(Object.values(await readVersions())).toEqual(["PK\0Dear Ada"]);
-  expect(tellUser).toHaveBeenCalledOnce();
+  const letters = { "to Ada.docx": "PK\0Dear", "to Ben.docx": "PK\0Dear" };
+  for (const [name, text] of Object.entries(letters)) await put(name, text);
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 10_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  expect(await end()).toBe("");
+  expect(await run(made, { "to Ada.docx": "PK\0", "to Ben.docx": "PK\0" })).toBe("");
 });
 
 it("keeps what the user has corrected in a document that a command deletes, but not what it only moves", async () => {

@@ -80,7 +80,7 @@ export async function openMadeDocuments(
     // A server can run for days. What the user deletes meanwhile would still take its space if it were held.
     const watched = await watchFiles(command, folder, named, findOthers(chatId), chatId && heldDir);
     // A server can run for days, and looking for saves costs a little.
-    const endSaves = chatId ? followSavedDocuments(watched) : undefined;
+    const findLostSaves = chatId ? followSavedDocuments(watched.contents) : undefined;
     const savedTexts = followSavedTexts(fileChanges, threads);
     const endFollowing = fileChanges.followWrites({
       async othersWrite(paths, writers) {
@@ -108,13 +108,12 @@ export async function openMadeDocuments(
       if (wasStopped && !chatId) return "";
 
       const { files: changed, renamed, source, replaced, isTooMuch } = await watched.findChanges();
-      const saved = endSaves?.(changed);
-      const files = await findChangers(changed, folder, { began, ended, saved: saved?.left }, named);
+      const files = await findChangers(changed, folder, { began, ended }, named);
       const reviewed = chatId ? files.filter(({ isForReview }) => isForReview) : [];
       const ownTexts = makers.ownTextsAmong(reviewed);
       const restorable = chatId ? await findRestorable(chatId, ownTexts) : [];
       const about = { makers, tellUser, isNamed: named.isNamed, replaced, chatId, restorable };
-      const lostSaves = [...lostTexts, ...(saved?.lost ?? [])];
+      const lostSaves = [...lostTexts, ...(findLostSaves?.(changed) ?? [])];
       const notes = await keepLostWork(files, lostSaves, about).finally(watched.letGo);
       makers.noteCommand(files, ownTexts, chatId);
       for (const { filePath: path, isOpen, before, changer } of files) {
