@@ -6,6 +6,7 @@
  * - `tools/`: one file for each tool, with its description for the model
  * - `permissions/`: decides whether a call may run, and asks the user if necessary
  * - `commands/`: runs shell commands
+ * - `changes/`: finds out which files a command has changed, and keeps what it has taken from the user
  * - `tasks/`: commands in the background, and further agents that the model starts
  */
 
@@ -26,7 +27,7 @@ import type { TellUser } from "../windows/tellUser";
 import type { Windows } from "../windows/windows";
 import type { Actor } from "./actor";
 import type { AgentHooks } from "./agentHooks";
-import { type MadeDocuments, openMadeDocuments } from "./commands/madeDocuments";
+import { type MadeDocuments, openMadeDocuments } from "./changes/madeDocuments";
 import { SHELL_FUNCTIONS } from "./commands/shellFunctions";
 import { createShells, type Shells } from "./commands/shells";
 import { historyCommand } from "./history/historyCommand";

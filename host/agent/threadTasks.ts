@@ -9,7 +9,7 @@ export const agentTasks = tasks({
     limitMs: 20_000,
   },
   withSavedTexts: {
-    load: async () => (await import("./commands/withSavedTexts")).withSavedTexts,
+    load: async () => (await import("./changes/withSavedTexts")).withSavedTexts,
     limitMs: 20_000,
   },
   // A command that may write needs Git before and after it. Each start of a program slows the process that starts it, and a

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { threadsInPlace } from "../../tests/support/threadsInPlace";
-import { openMadeDocuments } from "../agent/commands/madeDocuments";
+import { openMadeDocuments } from "../agent/changes/madeDocuments";
 import type { OpenChats } from "../chats/openChats";
 import { copyWorks } from "./chatWorks";
 

@@ -3,7 +3,7 @@ import { constants, type Dirent } from "node:fs";
 import { copyFile, cp, lstat, mkdir, readdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { ChatMessage } from "../../contract";
-import type { MadeDocuments } from "../agent/commands/madeDocuments";
+import type { MadeDocuments } from "../agent/changes/madeDocuments";
 import { makeFolder } from "../chats/makeFolder";
 import type { OpenChats } from "../chats/openChats";
 import { isOpenElsewhere, MADE_HERE } from "../disk/documents";

@@ -7,7 +7,7 @@ import { runForChat } from "../../tests/support/chatCommands";
 import { needsProgram } from "../../tests/support/programs";
 import { shellIn } from "../../tests/support/repository";
 import { threadsInPlace } from "../../tests/support/threadsInPlace";
-import { type MadeDocuments, openMadeDocuments } from "../agent/commands/madeDocuments";
+import { type MadeDocuments, openMadeDocuments } from "../agent/changes/madeDocuments";
 import { createShells } from "../agent/commands/shells";
 import type { Tool, ToolContext } from "../agent/tools/tool";
 import { createToolTable } from "../agent/tools/toolTable";

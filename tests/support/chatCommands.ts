@@ -1,6 +1,6 @@
 import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
-import { openMadeDocuments } from "../../host/agent/commands/madeDocuments";
+import { openMadeDocuments } from "../../host/agent/changes/madeDocuments";
 import type { FileChanges } from "../../host/fileChanges/fileChanges";
 import { shellIn } from "./repository";
 import { threadsInPlace } from "./threadsInPlace";

@@ -9,11 +9,11 @@ import { createFileChanges, type FileChanges } from "../../fileChanges/fileChang
 import { listChanges } from "../../fileChanges/listChanges";
 import { revertAll } from "../../fileChanges/revertFile";
 import { Windows } from "../../windows/windows";
+import { openMadeDocuments } from "../changes/madeDocuments";
 import { createChatPaths } from "../paths/chatPaths";
 import { type BashServices, createBash } from "../tools/bash";
 import type { ToolContext } from "../tools/tool";
 import { findLastChecks } from "./lastChecks";
-import { openMadeDocuments } from "./madeDocuments";
 import { createShells } from "./shells";
 
 const CHAT = "chat";

@@ -3,7 +3,7 @@ import type { Vault } from "../../settings/openVault";
 import type { Project } from "../../storage/knownProjects";
 import type { Threads } from "../../threads/threads";
 import type { Windows } from "../../windows/windows";
-import type { MadeDocuments } from "../commands/madeDocuments";
+import type { MadeDocuments } from "../changes/madeDocuments";
 import type { Agents } from "../tasks/agents";
 import type { Errands } from "../tasks/errands";
 import type { Notifications } from "../tasks/notifications";

@@ -1,6 +1,6 @@
 import { CHANGED_MEANWHILE } from "../../../contract";
 import { ownerChat } from "../actor";
-import type { MadeDocuments } from "../commands/madeDocuments";
+import type { MadeDocuments } from "../changes/madeDocuments";
 import { prepareFileChange, type WriteKeeper, withReadingConsent } from "./fileChange";
 import { readTextFile } from "./fileText";
 import { countPassages, replaceText, tearsLine } from "./replaceText";

@@ -3,7 +3,7 @@ import { isMediaCopy, isWorkingFile, PermissionMode } from "../../../contract";
 import { isOpenElsewhere } from "../../disk/documents";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { ownerChat } from "../actor";
-import { describeForModel } from "../commands/describeForModel";
+import { describeForModel } from "../changes/describeForModel";
 import { allowStart, canBeStarted, isAllowed } from "./allowedCode";
 import { changedPart } from "./changedPart";
 import { readTextFile, replaceTextFile } from "./fileText";

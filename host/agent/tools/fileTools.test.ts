@@ -8,7 +8,7 @@ import { imageSize } from "image-size";
 import { afterAll, afterEach, beforeEach, expect, it } from "vitest";
 import type { ContentBlock } from "../../../contract";
 import { createThreads } from "../../threads/threads";
-import type { MadeDocuments } from "../commands/madeDocuments";
+import type { MadeDocuments } from "../changes/madeDocuments";
 import { createShells } from "../commands/shells";
 import { createChatPaths } from "../paths/chatPaths";
 import { type BashServices, createBash } from "./bash";

@@ -1,6 +1,6 @@
 import { CHANGED_MEANWHILE } from "../../../contract";
 import { ownerChat } from "../actor";
-import type { MadeDocuments } from "../commands/madeDocuments";
+import type { MadeDocuments } from "../changes/madeDocuments";
 import { prepareFileChange, type WriteKeeper, withReadingConsent } from "./fileChange";
 import { keepTextFormat, readTextFile } from "./fileText";
 import { type Tool, type ToolContext, ToolError } from "./tool";

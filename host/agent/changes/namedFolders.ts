@@ -6,7 +6,7 @@ import { followLinks, isInside } from "../../disk/followLinks";
 import { fromHome } from "../../disk/fromHome";
 import { EARLIER_VERSIONS } from "../../disk/keepVersion";
 import { inFormOfSystem } from "../../disk/writtenPath";
-import { skimCommand } from "./skimCommand";
+import { skimCommand } from "../commands/skimCommand";
 
 /** Matches scripts, the packages that they install, and what office programs put beside an open document. */
 export const NO_DOCUMENT = /^([.~]|(node_modules|venv|__pycache__)$)/;

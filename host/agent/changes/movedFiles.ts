@@ -2,7 +2,7 @@ import { lstatSync } from "node:fs";
 import { basename, join, resolve } from "node:path";
 import { identityOf } from "../../disk/identityOf";
 import { type Rename, withoutReplacing } from "../../fileChanges/createRenames";
-import { skimCommand } from "./skimCommand";
+import { skimCommand } from "../commands/skimCommand";
 
 /** Returns which files and folders are at these paths now. */
 function readIdentities(paths: Iterable<string>): Map<string, string> {
