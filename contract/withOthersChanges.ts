@@ -121,7 +121,7 @@ function moveAlong(additions: Change[], moves: Change[], common: string[]): Chan
  * The other side has changed or added lines within an own change. Returns what the own change makes of those above and below
  * them, or the whole change if it's unclear which these are.
  */
-function partsAround(change: Change, other: Change, common: string[]): Change[] {
+function partsAround(change: Change, other: Change, common: string[], wanted: string[]): Change[] {
   const { from, to, lines } = change;
   let start = other.from;
   // What was added belongs below the words above it.
@@ -129,9 +129,10 @@ function partsAround(change: Change, other: Change, common: string[]): Change[] 
     do start--;
     while (start > from && !hasWord(common[start]));
   if (start < from || other.to > to) return [change];
-  const first = findReworded(common[start], lines);
+  const find = (line: string) => lines.indexOf(wanted[findReworded(line, wanted)]);
+  const first = find(common[start]);
   const isThere = (line: string, index: number) =>
-    line === lines[first + index] || findReworded(line, lines) === first + index;
+    line === lines[first + index] || find(line) === first + index;
   if (first < 0 || !common.slice(start, other.to).every(isThere)) return [change];
   return [
     { from, to: start, lines: lines.slice(0, first) },
@@ -176,7 +177,10 @@ export interface MergeOptions {
   keepsAdded?: boolean;
   /** If the others win, own changes with so few unchanged lines between them are made together, or not at all. */
   nearLines?: number;
-  /** If the others win in prose or a table, own changes are left out only in the sentences or rows that both have changed. */
+  /**
+   * What one side has added goes along if the other has moved the lines around it. If the others win, own changes are left out
+   * only in the sentences or rows that both have changed.
+   */
   isProse?: boolean;
 }
 
@@ -199,7 +203,7 @@ export function withOthersChanges(
   );
   const [common, ...sides] = texts;
   let [own, others] = sides.map((lines) => changesBetween(common, lines, patienceMs));
-  if (keepsAdded) {
+  if (keepsAdded || isProse) {
     others = moveAlong(others, own, common);
     own = moveAlong(own, others, common);
   }
@@ -211,7 +215,7 @@ export function withOthersChanges(
     if (isPossible(change)) return [change];
     if (!othersWin || !isProse) return [];
     const parts = others.reduce(
-      (found, other) => found.flatMap((part) => partsAround(part, other, common)),
+      (found, other) => found.flatMap((part) => partsAround(part, other, common, sides[0])),
       [change],
     );
     return parts.every(isPossible) ? parts : [];

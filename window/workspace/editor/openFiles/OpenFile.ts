@@ -390,7 +390,7 @@ export class OpenFile {
     const text = normalized(disk);
     const own = shownText(model);
     const [users, others] = (["user", "others"] as const).map((whose) =>
-      merge(own, { from: this.base, to: text }, whose, this.path),
+      merge(own, { from: this.base, to: text }, this.path, whose),
     );
     this.show(model, [users], text, true);
     this.show(model, winner === "user" ? [others, users] : [others], text, false);
@@ -405,8 +405,8 @@ export class OpenFile {
     if (own === from) return to;
     const last = this.lastChange;
     const isBack = last?.file.from === to && last.file.to === from;
-    const back = isBack ? merge(own, { from: last.shown.to, to: last.shown.from }) : null;
-    const merged = back ?? merge(own, change);
+    const back = isBack ? merge(own, { from: last.shown.to, to: last.shown.from }, this.path) : null;
+    const merged = back ?? merge(own, change, this.path);
     if (merged !== null && merged !== own)
       this.lastChange = { file: change, shown: { from: own, to: merged } };
     return merged;
@@ -417,11 +417,14 @@ export class OpenFile {
    * file's text.
    */
   private show(model: editor.ITextModel, texts: string[], disk: string, isByOthers: boolean): void {
+    const change = { from: this.base, to: disk };
     this.base = disk;
     if (texts.some((text) => !holdsText(model, text))) {
       this.isReplacing = true;
       const replace = () => {
-        for (const text of texts) (isByOthers ? takeOthersChange : replaceText)(model, text);
+        for (const text of texts)
+          if (isByOthers) takeOthersChange(model, text, change, this.path);
+          else replaceText(model, text);
       };
       // To find the caret's place in a large text, such as a growing log, would hold up the window.
       if (isLargeText(model)) replace();
@@ -473,7 +476,7 @@ export class OpenFile {
     const disk = await readFileContent(path);
     const own = shownText(model);
     this.choose(model, disk ?? base, "user");
-    const editedFrom = merge(base, { from: own, to: shownText(model) }, "user", path);
+    const editedFrom = merge(base, { from: own, to: shownText(model) }, path, "user");
     return this.writeShown(model, disk, inFormOf(disk, editedFrom));
   }
 

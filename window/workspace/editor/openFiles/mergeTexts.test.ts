@@ -6,12 +6,12 @@ it("keeps the user's whole function if others have changed it right beside the u
   const to = "def f():\n  with x:\n    b = 1\n\n\n\nEND\n";
   const own = "def f():\n  a = []\n  with x:\n    add(1)\n\n\n\nend\n";
   expect(merge(own, { from, to })).toBeNull();
-  expect(merge(own, { from, to }, "user", "a.js")).toBe(
+  expect(merge(own, { from, to }, "a.js", "user")).toBe(
     "def f():\n  a = []\n  with x:\n    add(1)\n\n\n\nEND\n",
   );
 });
 
-const rows = (names: string, room: number) =>
+const rows = (names: string, room: number | string) =>
   ["Day;Name;Room;Paid", ...names.split(" ").map((name) => `Mon;${name};${room};yes`)].join("\n");
 const chapters = (...texts: string[]) =>
   texts.map((text, index) => `## ${index + 1}. Part\n\n${text}\n`).join("\n");
@@ -41,23 +41,41 @@ it.each([
     chapters("It was hot. We swam.", "It rained. We read.", "It froze. We slept."),
     chapters("It froze. We slept.", "It was hot. We swam.", "It rained. We read."),
     "It froze.",
-    "It froze. I sang.",
+    "It froze hard.",
     "It froze.",
   ],
 ])(
   "puts the user's words where they belong if they prefer theirs, though others have %s",
   (_, path, from, to, old, mine, theirs) => {
     const own = from.replace(old, mine);
-    expect(merge(own, { from, to })).toBeNull();
-    expect(merge(own, { from, to }, "user", path)).toBe(to.replace(theirs, mine));
-    expect(merge(own, { from, to }, "others", path)).toBe(to);
+    expect(merge(own, { from, to }, path)).toBeNull();
+    expect(merge(own, { from, to }, path, "user")).toBe(to.replace(theirs, mine));
+    expect(merge(own, { from, to }, path, "others")).toBe(to);
   },
 );
+
+it.each(["It froze. I sang.", "It froze.\n\nI sang."])(
+  "takes what the user has added along when others move its chapter: %j",
+  (mine) => {
+    const [swam, read, slept] = ["It was hot. We swam.", "It rained. We read.", "It froze. We slept."];
+    const change = { from: chapters(swam, read, slept), to: chapters(slept, swam, read) };
+    const own = change.from.replace("It froze.", mine);
+    expect(merge(own, change, "a.md")).toBe(change.to.replace("It froze.", mine));
+  },
+);
+
+it("takes no row for another one that is much like it", () => {
+  const [from, to] = [rows("Zorn Vogt Abel Engel", "1;no;no"), rows("Abel Engel Vogt Zorn", "7;no;no")];
+  const own = from.replace("Vogt", "Vogt II").replace("Engel", "Engel II");
+  const merged = merge(own, { from, to }, "a.csv", "user");
+  const counts = ["Abel", "Engel", "Vogt", "Zorn"].map((name) => merged.split(name).length - 1);
+  expect(counts).toEqual([1, 1, 1, 1]);
+});
 
 it("leaves the user's text as it was if others have put a wholly different one in its place", () => {
   const [from, to] = ["# Dogs\n\nThey bark.\n\nThey run.\n", "# Trees\n\nAll is green.\n\nLeaves fall.\n"];
   const own = from.replace("bark", "bark a lot");
-  expect(merge(own, { from, to }, "user", "a.md")).toBe(own);
+  expect(merge(own, { from, to }, "a.md", "user")).toBe(own);
 });
 
 it("shows only the sentences that the user has to choose between", () => {
@@ -78,8 +96,8 @@ it("loses and doubles no line if others have sorted the lines among which the us
   const to = rows("Abel", "Berger", "Brandt", "Engel", "Groß", "Haas", "Vogt", "Zorn");
   const own = from.replace("Engel;yes", "Engel;yes, new address");
   expect(merge(own, { from, to })).toBeNull();
-  expect(merge(own, { from, to }, "user", "a.js")).toBe(own);
-  expect(merge(own, { from, to }, "others", "a.js")).toBe(to);
+  expect(merge(own, { from, to }, "a.js", "user")).toBe(own);
+  expect(merge(own, { from, to }, "a.js", "others")).toBe(to);
 });
 
 it.each([
@@ -132,15 +150,15 @@ it.each([
 ])("asks whose entry stays if both have added one at the end of %s", (_, text, users, agents) => {
   const [from, own, to] = ["", users, agents].map((added) => text.replace("%", added));
   expect(merge(own, { from, to })).toBeNull();
-  expect(merge(own, { from, to }, "user", "a.js")).toBe(own);
-  expect(merge(own, { from, to }, "others", "a.js")).toBe(to);
+  expect(merge(own, { from, to }, "a.js", "user")).toBe(own);
+  expect(merge(own, { from, to }, "a.js", "others")).toBe(to);
 });
 
 it("asks if one side has deleted the lines among which the other has written", () => {
   const own = "# 1. a\nmine\nb\n# 2. c\n";
   const change = { from: "# 1. a\nb\n# 2. c\n", to: "# 1. c\n" };
   expect(merge(own, change)).toBeNull();
-  expect(merge(own, change, "user", "a.js")).toBe(own);
+  expect(merge(own, change, "a.js", "user")).toBe(own);
 });
 
 it("asks if others have added a line below one that the user has changed, with a function behind it", () => {
@@ -162,8 +180,8 @@ it("lets the chosen side win only in the lines that both have changed", () => {
   const [from, to] = ["1\n2\n3\n4\n5\n", "one\n2\n3\n4\nfive\n"];
   const own = "eins\n2\ndrei\n4\n5\n";
   expect(merge(own, { from, to })).toBeNull();
-  expect(merge(own, { from, to }, "others", "a.js")).toBe("one\n2\ndrei\n4\nfive\n");
+  expect(merge(own, { from, to }, "a.js", "others")).toBe("one\n2\ndrei\n4\nfive\n");
   const merged = "eins\n2\ndrei\n4\nfive\n";
-  expect(merge(own, { from, to }, "user", "a.js")).toBe(merged);
-  expect(merge(merged, { from: own, to: from }, "others", "a.js")).toBe("1\n2\n3\n4\nfive\n");
+  expect(merge(own, { from, to }, "a.js", "user")).toBe(merged);
+  expect(merge(merged, { from: own, to: from }, "a.js", "others")).toBe("1\n2\n3\n4\nfive\n");
 });

@@ -28,25 +28,24 @@ const isOnlyFormatted = ({ from, to }: TextChange): boolean =>
  * Returns the user's text with a change by others. If both have changed the same sentences or lines, and nobody wins, the
  * result is null. `path` tells whether the text is code.
  */
-export function merge(text: string, change: TextChange, winner: Winner, path: string): string;
-export function merge(text: string, change: TextChange): string | null;
-export function merge(text: string, change: TextChange, winner?: Winner, path = ""): string | null {
+export function merge(text: string, change: TextChange, path: string, winner: Winner): string;
+export function merge(text: string, change: TextChange, path?: string): string | null;
+export function merge(text: string, change: TextChange, path = "", winner?: Winner): string | null {
   const { from, to } = change;
   if (text === from) return to;
   if (text === to || from === to) return text;
   // Where no merge is possible, the chosen text counts as a whole.
   const whole = winner ? { user: text, others: to }[winner] : null;
   if (text.length > MOST_MERGED_CHARACTERS) return whole;
-  const patience = { patienceMs: PATIENCE_MS };
-  const keepUsers = (nearLines: number) =>
-    withOthersChanges(to, from, text, true, { ...patience, nearLines, isProse: isProse(path) });
+  const options = { patienceMs: PATIENCE_MS, isProse: isProse(path) };
+  const keepUsers = (nearLines: number) => withOthersChanges(to, from, text, true, { ...options, nearLines });
   const merged =
     winner === "user"
       ? // If others have moved the lines among which the user has written, all of that is one change.
         (keepUsers(NEAR_LINES) ?? keepUsers(Number.POSITIVE_INFINITY))
-      : withOthersChanges(text, from, to, winner === "others", patience);
+      : withOthersChanges(text, from, to, winner === "others", options);
   // A line that the user goes on writing is formatted with the next save.
-  if (merged === null && !winner && isOnlyFormatted(change)) return merge(text, change, "user", path);
+  if (merged === null && !winner && isOnlyFormatted(change)) return merge(text, change, path, "user");
   return merged ?? whole;
 }
 
@@ -56,7 +55,7 @@ export function merge(text: string, change: TextChange, winner?: Winner, path = 
  */
 export function disputedText(text: string, change: TextChange, path: string) {
   const [own, others] = (["user", "others"] as const).map((winner) =>
-    sentencesOf(merge(text, change, winner, path)),
+    sentencesOf(merge(text, change, path, winner)),
   );
   const { head, tail } = countSame(own, others);
   // Each sentence begins with the line break or space before it.

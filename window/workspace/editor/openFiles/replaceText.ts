@@ -2,7 +2,7 @@ import type { editor, Selection } from "monaco-editor";
 import { linesOf } from "../../../../contract/diffTexts";
 import { changesBetween } from "../../../../contract/textChanges";
 import { holdsText, normalized, shownText } from "./fileTexts";
-import { merge, PATIENCE_MS } from "./mergeTexts";
+import { merge, PATIENCE_MS, type TextChange } from "./mergeTexts";
 
 /** A change by others goes below so many of the user's last steps. */
 const MOST_STEPS = 50;
@@ -39,12 +39,18 @@ const othersVersions = new WeakMap<editor.ITextModel, Set<number>>();
 
 /**
  * Shows a change of the file by others. An undo takes back the user's own steps first, unless the change touches what they
- * have written. `merged` is the text with the change.
+ * have written. `merged` is the text with the change, and `inFile` is what has changed in the file at `path`.
  */
-export function takeOthersChange(model: editor.ITextModel, merged: string): void {
+export function takeOthersChange(
+  model: editor.ITextModel,
+  merged: string,
+  inFile: TextChange,
+  path: string,
+): void {
   const versions = othersVersions.get(model) ?? new Set();
   othersVersions.set(model, versions);
-  const texts = merged.length > MOST_CHARACTERS ? [merged] : undoOwnSteps(model, merged, versions);
+  const texts =
+    merged.length > MOST_CHARACTERS ? [merged] : undoOwnSteps(model, merged, versions, inFile, path);
   for (const [index, text] of texts.entries()) {
     replaceText(model, text);
     if (index === 0) versions.add(model.getAlternativeVersionId());
@@ -55,7 +61,13 @@ export function takeOthersChange(model: editor.ITextModel, merged: string): void
  * Undoes the user's last steps as far as the change can go below them. Returns the text after each of these steps, with the
  * change.
  */
-function undoOwnSteps(model: editor.ITextModel, merged: string, versions: ReadonlySet<number>): string[] {
+function undoOwnSteps(
+  model: editor.ITextModel,
+  merged: string,
+  versions: ReadonlySet<number>,
+  inFile: TextChange,
+  path: string,
+): string[] {
   // Another window may have saved some of the user's own steps, so they don't count as a change by others.
   const change = { from: shownText(model), to: merged };
   const most = Math.min(MOST_STEPS, MOST_CHARACTERS / merged.length);
@@ -67,7 +79,7 @@ function undoOwnSteps(model: editor.ITextModel, merged: string, versions: Readon
     void model.undo();
     undone++;
     const before = shownText(model);
-    const text = merge(before, change);
+    const text = merge(before, change, path) ?? merge(before, inFile, path);
     // A new line that is being typed in front of a changed one is a part of it until its end. These steps become one.
     if (text === null) continue;
     // The change has taken back what these steps had written. So it stays above them, and the next undo brings that back.
