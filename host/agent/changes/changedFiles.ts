@@ -1,31 +1,19 @@
-import type { Stats } from "node:fs";
-import { lstat, opendir, readFile } from "node:fs/promises";
+import { readFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
-import { inPortions } from "../../async/inPortions";
-import { MADE_HERE } from "../../disk/documents";
-import { isInside, staysInside } from "../../disk/followLinks";
+import { isInside } from "../../disk/followLinks";
 import { EARLIER_VERSIONS } from "../../disk/keepVersion";
 import { followOwnWrites, isWrittenSince } from "../../disk/ownWrites";
 import type { ChangeSource } from "../../fileChanges/chatWrite";
-import { inSteps, withoutReplacing } from "../../fileChanges/createRenames";
+import { inSteps, type Rename, withoutReplacing } from "../../fileChanges/createRenames";
 import { findRoot } from "../../fileChanges/takeUpCommits";
-import type { CommittedFile, WorkTree } from "../../system/git/readWorkTree";
+import type { CommittedFile } from "../../system/git/readWorkTree";
 import type { Threads } from "../../threads/threads";
 import { agentTasks } from "../threadTasks";
 import { watchMoves } from "./movedFiles";
-import { type NamedFolders, NO_DOCUMENT } from "./namedFolders";
-import { findReplaced, holdFiles } from "./replacedFiles";
-
-/**
- * The date and size of a file, for example "1777646400000 5120". This is enough to recognize a document that an agent
- * has made, even if the user has renamed it or moved it to another project.
- */
-export type State = string;
-
-export const toState = ({ mtimeMs, size }: Pick<Stats, "mtimeMs" | "size">): State =>
-  `${Math.floor(mtimeMs)} ${size}`;
-
-export const dateOf = (state: State): number => Number.parseInt(state, 10);
+import type { NamedFolders } from "./namedFolders";
+import { createReadBefore, MOST_BYTES } from "./readBefore";
+import { type Change, findReplaced, holdFiles } from "./replacedFiles";
+import { createScanFiles, readStats, type Scan, type State, sizeOf, stateIn, toState } from "./scanFiles";
 
 /** A file that a command has changed, made or deleted. */
 export interface ChangedFile {
@@ -44,95 +32,17 @@ export interface ChangedFile {
   isDiscarded: boolean;
 }
 
-interface ReadFile {
-  state: State;
-  content: Buffer;
-}
-
-/** The watched files, as they are before or after a command. */
-interface Scan {
-  /** Files that Git knows are listed even if they're gone. */
-  paths: Set<string>;
-  /** missing for files that are gone */
-  stats: Map<string, Stats>;
-  /** false if the project has too many files to watch them all */
-  isWhole: boolean;
-  workTree?: WorkTree;
-}
-
 type PathTest = (path: string) => boolean;
 type CommittedFiles = ReadonlyMap<string, CommittedFile>;
 
-/** Folders that are left out in a repository, even if they lack their line in `.gitignore`. */
-const LEFT_OUT = [".vantre", "node_modules", "venv", ".venv", "__pycache__"];
-/**
- * If there are more files, only those in `MADE_HERE` are watched, and the documents in folders that the command names. In
- * a repository, only those count that aren't as in the latest commit.
- */
-const MOST_FILES = 1000;
-/**
- * So much is read before a command: first the files that it names, then the smallest. A single larger file is left out,
- * also if the command has made it: it's a film or the like, and would take seconds to read.
- */
-const MOST_BYTES = 100_000_000;
-/** So long after a command, the files needn't be read again for the next one. */
-const KEEP_READ_MS = 60_000;
 /** A command that changes more files has unpacked or copied something. */
 const MOST_CHANGED = 300;
-/** If Git takes longer, it isn't asked again for a while. A repository can span the user's whole home folder. */
-const PATIENCE_MS = 3000;
-const REST_MS = 10 * 60_000;
 /** The words for deleting files in shells and in the languages of most scripts. */
 const DELETES = /\b(rm|unlink|remove|rmtree|rmSync|del|trash|Remove-Item)\b|-delete\b/;
 /** The time of a change can be noted this much too early. */
 const CLOCK_TICK_MS = 20;
 /** Git keeps only this part of inode numbers. */
 const GIT_NUMBERS = 2 ** 32;
-
-/** Lists the documents and sources in a folder. Returns nothing if it holds more files and folders than `most`. */
-async function listFolder(folder: string, most = Number.POSITIVE_INFINITY): Promise<string[] | undefined> {
-  let room = most;
-  const paths: string[] = [];
-  async function add(inner: string): Promise<void> {
-    const folders: string[] = [];
-    try {
-      for await (const entry of await opendir(inner, { bufferSize: 200 })) {
-        if (room-- <= 0) return;
-        if (NO_DOCUMENT.test(entry.name)) continue;
-        if (entry.isDirectory()) folders.push(join(inner, entry.name));
-        else if (entry.isFile()) paths.push(join(inner, entry.name));
-      }
-    } catch {
-      // The folder is missing, or can't be read.
-    }
-    await Promise.all(folders.map(add));
-  }
-  await add(folder);
-  return room < 0 ? undefined : paths;
-}
-
-/** Lists what is watched in and for a project. `own` has the files in its folder, unless there are too many. */
-async function listWatched(folder: string, named: NamedFolders, own?: Iterable<string>): Promise<string[]> {
-  const made = join(folder, MADE_HERE);
-  const ofAgents = (await staysInside(made, folder)) ? await listFolder(made) : [];
-  const ofNamed = await named.listDocuments((place) => own !== undefined && isInside(place, folder));
-  return [...(ofAgents ?? []), ...(own ?? []), ...ofNamed];
-}
-
-async function readStats(paths: Iterable<string>): Promise<Map<string, Stats>> {
-  const found = new Map<string, Stats>();
-  await inPortions([...paths], async (path) => {
-    // The file can be missing by now, or locked by another program. No command should fail for that.
-    const stats = await lstat(path).catch(() => null);
-    if (stats?.isFile()) found.set(path, stats);
-  });
-  return found;
-}
-
-function stateIn({ stats }: Scan, path: string): State | undefined {
-  const found = stats.get(path);
-  return found && toState(found);
-}
 
 /** Tells where Git holds the latest committed content of those files that differ from it. */
 function committedIn({ workTree }: Scan, paths: readonly string[]): CommittedFiles {
@@ -145,28 +55,31 @@ function committedIn({ workTree }: Scan, paths: readonly string[]): CommittedFil
 }
 
 /**
- * Whether a file lies in the cloud only, for example in OneDrive. It would be downloaded if it were read. Some disks also
- * tell of tiny files that they take no space.
+ * A revert deletes the files that a command seems to have made. The returned function tells whether that would be the user's
+ * only copy, since the command has just moved the file here. It isn't if the revert also writes the file anew where it was.
+ * `brought` has the files that certainly were elsewhere before.
  */
-const isInCloud = ({ blocks, size }: Stats): boolean => blocks === 0 && size > 4096;
+function findOnlyCopies(
+  changes: readonly Change[],
+  brought: ReadonlySet<string>,
+  renamed: readonly Rename[],
+  contentBefore: (path: string) => Buffer | null | undefined,
+): (change: Change) => boolean {
+  const known = new Set(renamed.flatMap(({ from, to }) => (contentBefore(from) ? to : [])));
+  const gone = changes.filter(({ is }) => !is);
+  const knownSizes = new Set(gone.map(({ filePath }) => contentBefore(filePath)?.length));
+  const unread = new Set(gone.flatMap(({ filePath, was }) => (was && !contentBefore(filePath) ? was : [])));
+  return ({ filePath, is }) =>
+    is !== undefined &&
+    (unread.has(is) || (brought.has(filePath) && !known.has(filePath) && !knownSizes.has(sizeOf(is))));
+}
 
 /** Finds out which files the commands of agents change, and what was in them before. */
 export function createChangedFiles(threads: Threads) {
-  /** The files that were last read, by their path. */
-  let lastRead = new Map<string, ReadFile>();
-  let forgetRead: NodeJS.Timeout | undefined;
+  const scan = createScanFiles(threads);
+  const readBefore = createReadBefore();
   /** How commands have left the files that they changed, and when they ended. */
   const left = new Map<string, { is?: State; at: number }>();
-  /** Repositories in which Git took too long, and until when it isn't asked again. */
-  const resting = new Map<string, number>();
-
-  async function readWorkTree(root: string, folder: string): Promise<WorkTree | undefined> {
-    if (Date.now() < (resting.get(root) ?? 0)) return undefined;
-    return threads.run(agentTasks.readWorkTree, root, folder, LEFT_OUT, MOST_FILES, PATIENCE_MS).catch(() => {
-      resting.set(root, Date.now() + REST_MS);
-      return undefined;
-    });
-  }
 
   /** Reads the committed contents of files. The maps' keys are their paths. */
   async function readCommitted(root: string | undefined, files: CommittedFiles) {
@@ -175,47 +88,6 @@ export function createChangedFiles(threads: Threads) {
     // A thread hands over plain bytes.
     const toBuffer = (bytes: Uint8Array) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
     return new Map(Array.from(read, ([path, bytes]) => [path, toBuffer(bytes)]));
-  }
-
-  /** Looks at the files that are watched in and for a project, and also at those in `known`. */
-  async function scan(folder: string, root: string | undefined, named: NamedFolders, known?: Scan) {
-    const withOwn = known?.isWhole !== false;
-    const workTree = withOwn && root ? await readWorkTree(root, folder) : undefined;
-    const own = withOwn && !root ? await listFolder(folder, MOST_FILES) : workTree?.changed.keys();
-    const isWhole = own !== undefined;
-    const paths = new Set([...(known?.paths ?? []), ...(await listWatched(folder, named, own))]);
-    return { paths, isWhole, workTree, stats: await readStats(paths) };
-  }
-
-  /** Reads the files as they are before a command. Of those outside the project, only named ones are downloaded. */
-  async function readContents(folder: string, files: Scan["stats"], { isNamed }: NamedFolders) {
-    const read: typeof lastRead = new Map();
-    let room = MOST_BYTES;
-    const isNear = ([path, stats]: [string, Stats]) =>
-      !isInCloud(stats) || isInside(path, folder) || isNamed(path);
-    const near = [...files].filter(isNear);
-    const fits = near.reduce((sum, [, { size }]) => sum + size, 0) <= room;
-    const inOrder = near.map(([path, stats]) => ({
-      path,
-      stats,
-      // Named files come first, unless a single one is too large anyway.
-      rank: !fits && isNamed(path) ? stats.size - MOST_BYTES : stats.size,
-    }));
-    for (const { path, stats } of inOrder.sort((a, b) => a.rank - b.rank)) {
-      room -= stats.size;
-      if (room < 0) break;
-      const state = toState(stats);
-      const known = lastRead.get(path);
-      // If this fails, another program has locked the file, so the command can't write it either.
-      const content = known?.state === state ? known.content : await readFile(path).catch(() => null);
-      if (content) read.set(path, { state, content });
-    }
-    lastRead = read;
-    clearTimeout(forgetRead);
-    forgetRead = setTimeout(() => {
-      lastRead = new Map();
-    }, KEEP_READ_MS).unref();
-    return read;
   }
 
   /**
@@ -235,7 +107,7 @@ export function createChangedFiles(threads: Threads) {
     const root = await findRoot(join(folder, "any"));
     const before = await scan(folder, root, named);
     /** What the files held when the command began, or when they were last written in Vantre. */
-    const contents = await readContents(folder, before.stats, named);
+    const contents = await readBefore(folder, before.stats, named);
     const held = heldDir && named.mayMove ? await holdFiles(before.stats.keys(), heldDir) : undefined;
     /** Files that were written in Vantre since the command began. Later changes in them are the command's work. */
     const written = new Set<string>();
@@ -332,18 +204,11 @@ export function createChangedFiles(threads: Threads) {
         if (inGit.has(path)) return committed.get(path);
         return before.stats.has(path) ? contents.get(path)?.content : null;
       }
-      const renamedTo = new Set(renamed.flatMap(({ from, to }) => (contentBefore(from) ? to : [])));
-      const gone = changed.filter((path) => !now.stats.has(path));
-      const goneSizes = new Set(gone.map((path) => contentBefore(path)?.length));
-      /** The states of files that no revert can write anew where they were. */
-      const unread = new Set(gone.map((path) => (contentBefore(path) ? undefined : stateIn(before, path))));
-      const files = changes.flatMap(({ filePath, was, is }): ChangedFile | [] => {
+      const isOnlyCopy = findOnlyCopies(changes, brought, renamed, contentBefore);
+      const files = changes.flatMap((change): ChangedFile | [] => {
+        const { filePath, was, is } = change;
         const content = contentBefore(filePath);
-        const size = now.stats.get(filePath)?.size ?? 0;
-        if (content === undefined || size > MOST_BYTES) return [];
-        // A revert would delete the user's only copy, unless it writes the file anew where it was before.
-        if (is && unread.has(is)) return [];
-        if (brought.has(filePath) && !renamedTo.has(filePath) && !goneSizes.has(size)) return [];
+        if (content === undefined || (is && sizeOf(is) > MOST_BYTES) || isOnlyCopy(change)) return [];
         return {
           filePath,
           was,
@@ -357,10 +222,8 @@ export function createChangedFiles(threads: Threads) {
       const isByGit = now.workTree && before.workTree && !isSameVersion;
       const present = new Set(changes.map(({ is }) => is));
       /** Whether there was too much to read for the review to bring the file back. A film doesn't count. */
-      const isUnread = ({ filePath, was }: (typeof changes)[number]) =>
-        contentBefore(filePath) === undefined &&
-        !present.has(was) &&
-        (before.stats.get(filePath)?.size ?? 0) <= MOST_BYTES;
+      const isUnread = ({ filePath, was }: Change) =>
+        contentBefore(filePath) === undefined && !present.has(was) && (!was || sizeOf(was) <= MOST_BYTES);
       const isUntold = before.isWhole || changes.length > 0;
       const isTooMuch = !isByGit && (isComplete ? changes.some(isUnread) : isUntold);
       return { files, renamed: inSteps([...findMoved(), ...renamed]), source, replaced, isTooMuch };

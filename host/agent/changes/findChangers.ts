@@ -1,9 +1,10 @@
 import { findOpenElsewhere, OFFICE_DOCUMENT } from "../../disk/documents";
 import { isInside } from "../../disk/followLinks";
 import { isDocument } from "../../fileChanges/isDocument";
-import { type ChangedFile, dateOf } from "./changedFiles";
+import type { ChangedFile } from "./changedFiles";
 import type { NamedFolders } from "./namedFolders";
 import { JUST_NOW_MS } from "./savedTexts";
+import { dateOf } from "./scanFiles";
 
 /** A file that has changed while a command ran. */
 export interface FoundChange extends ChangedFile {

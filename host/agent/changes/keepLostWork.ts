@@ -5,12 +5,12 @@ import { MADE_HERE } from "../../disk/documents";
 import { EARLIER_VERSIONS, keepVersion, versionsOf } from "../../disk/keepVersion";
 import { isBinary } from "../../disk/textEncoding";
 import type { TellUser } from "../../windows/tellUser";
-import { dateOf, type State } from "./changedFiles";
 import type { Note } from "./describeForModel";
 import type { FoundChange } from "./findChangers";
 import type { Makers } from "./makers";
 import type { ReplacedFile } from "./replacedFiles";
 import type { LostSave } from "./savedTexts";
+import { dateOf, type State } from "./scanFiles";
 
 const WEB_PAGE = /\.html?$/i;
 

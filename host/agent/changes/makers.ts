@@ -10,8 +10,8 @@ import { isDocument } from "../../fileChanges/isDocument";
 import { createSaver } from "../../storage/createSaver";
 import { readRecordFile } from "../../storage/readRecordFile";
 import type { TellUser } from "../../windows/tellUser";
-import { dateOf, type State, toState } from "./changedFiles";
 import type { FoundChange } from "./findChangers";
+import { dateOf, type State, toState } from "./scanFiles";
 
 /** Who has made a document. */
 interface Making {

@@ -3,7 +3,7 @@ import { link, lstat, mkdir, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { inPortions } from "../../async/inPortions";
 import type { KeptContent } from "../../disk/keepVersion";
-import type { State } from "./changedFiles";
+import type { State } from "./scanFiles";
 
 /** A file that is gone because a command has moved another one to its place, or to the name that it had just got. */
 export interface ReplacedFile {
@@ -12,7 +12,8 @@ export interface ReplacedFile {
   content: KeptContent;
 }
 
-interface Change {
+/** What has become of a file during a command. */
+export interface Change {
   filePath: string;
   was?: State;
   is?: State;

@@ -1,8 +1,9 @@
 import { lstat, readFile } from "node:fs/promises";
 import { inPortions } from "../../async/inPortions";
 import { OFFICE_DOCUMENT } from "../../disk/documents";
-import { type ChangedFile, dateOf, type State, toState } from "./changedFiles";
+import type { ChangedFile } from "./changedFiles";
 import type { LostSave } from "./savedTexts";
+import { dateOf, type State, toState } from "./scanFiles";
 
 /** So often, it's looked whether a document was saved. */
 const LOOK_MS = 1000;
