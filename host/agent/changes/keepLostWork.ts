@@ -28,6 +28,13 @@ interface Context {
   restorable: readonly FoundChange[];
 }
 
+/** Whether the review is enough for a replaced file, as for a program's texts, or another one still holds the same. */
+async function isStillThere({ filePath, before }: FoundChange): Promise<boolean> {
+  if (!before || !isBinary(before)) return true;
+  const present = await readFile(filePath).catch(() => null);
+  return present?.equals(before) === true;
+}
+
 /**
  * Keeps documents of the user and of other chats as they were before a command has changed or deleted them, unless the
  * review brings them back. Tells the user of what they had written themselves. Returns what the model is to know.
@@ -47,14 +54,7 @@ export async function keepLostWork(
 
   /** Tells whose work gets lost with what the document held before, if it's anybody's. */
   async function findLoss(file: FoundChange, was: State): Promise<Note[0] | undefined> {
-    const { filePath, is, before } = file;
-    const isReplaced = replacedPaths.has(filePath);
-    if (!file.isDocument) {
-      // Other texts are those of programs, and the review is enough for them.
-      if (!isReplaced || !before || !isBinary(before)) return undefined;
-      const present = await readFile(filePath).catch(() => null);
-      return present && before.equals(present) ? undefined : "replaced";
-    }
+    const { filePath, is } = file;
     if (restorable.includes(file)) return undefined;
     // A program that builds a website writes hundreds of pages, which the command doesn't name.
     if (WEB_PAGE.test(filePath) && !filePath.includes(MADE_HERE) && !isNamed(filePath)) return undefined;
@@ -62,7 +62,7 @@ export async function keepLostWork(
       if (states.has(was)) return undefined;
       // What a chat has made and deleted again isn't under review, though the user may have corrected it.
       if (makers.isOfUser(filePath, was) && made.has(filePath)) return "ofUser";
-      return isReplaced ? "replaced" : undefined;
+      return replacedPaths.has(filePath) ? "replaced" : undefined;
     }
     if (makers.isOfUser(filePath, was)) return "ofUser";
     // Once the user has worked on a document, their work can also be in what agents have written since.
@@ -79,8 +79,8 @@ export async function keepLostWork(
     toTell.push({ ...version, filePath });
   }
   for (const file of files) {
-    const { filePath, was, before, changer } = file;
-    const loss = was && before && (await findLoss(file, was));
+    const { filePath, was, before, changer, isDocument } = file;
+    const loss = isDocument && was && before && (await findLoss(file, was));
     if (!loss) continue;
     const version = await keepVersion(filePath, before, dateOf(was), loss === "ofOtherChat" ? OF_CHAT : "");
     // If the user may have saved the document, only the model can know whether the command has written it after all.
@@ -89,10 +89,12 @@ export async function keepLostWork(
     if (isSure && makers.isOfUser(filePath, was) && loss === "ofUser") toTell.push({ ...version, filePath });
   }
 
-  const known = new Set(files.map(({ filePath }) => filePath));
-  for (const { filePath, was, content } of replaced)
-    if (!known.has(filePath))
-      notes.push(["replaced", (await keepVersion(filePath, content, dateOf(was))).path]);
+  const known = new Map(files.map((file) => [file.filePath, file]));
+  for (const { filePath, was, content } of replaced) {
+    const file = known.get(filePath);
+    if (file && (file.isDocument || (await isStillThere(file)))) continue;
+    notes.push(["replaced", (await keepVersion(filePath, content, dateOf(was))).path]);
+  }
 
   const [first] = toTell;
   if (!first) return notes;

@@ -1,3 +1,17 @@
+/**
+ * Agents change files with commands, and not only with their own tools. What a command has changed comes under review, so
+ * that the user can take it back. But a script knows nothing of what the user has written in a document, or another chat,
+ * which can choose the same name. So what a command overwrites of that is also kept beside the document.
+ *
+ * - Before a command, `namedFolders.ts` reads which places it names, `scanFiles.ts` lists the files that it may change, and
+ *   `readBefore.ts` reads them.
+ * - While it runs, `savedTexts.ts` follows what the user saves in Vantre, and `savedDocuments.ts` what they save in an
+ *   office program.
+ * - When it has ended, `changedFiles.ts` finds out what has changed, and `findChangers.ts` whose work that is.
+ *   `keepLostWork.ts` then keeps what would be lost.
+ * - `makers.ts` remembers how agents have left the documents that they made. What differs from that is the user's work.
+ */
+
 import { rm } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { hostText } from "../../../contract";
@@ -20,14 +34,6 @@ import { followSavedTexts } from "./savedTexts";
 
 export type MadeDocuments = Awaited<ReturnType<typeof openMadeDocuments>>;
 
-/**
- * Agents change files with commands, and not only with their own tools. What a command has changed comes under review,
- * so that the user can take it back.
- *
- * Agents also make documents with scripts, which know nothing of what the user has written in them since, for example in
- * Word. So if a command overwrites that, the user's version is kept beside the document. The same goes for what another
- * chat has made, since two chats can choose the same name for different documents.
- */
 export async function openMadeDocuments(
   dataDir: string,
   tellUser: TellUser,
