@@ -27,7 +27,8 @@ import type { TellUser } from "../windows/tellUser";
 import type { Windows } from "../windows/windows";
 import type { Actor } from "./actor";
 import type { AgentHooks } from "./agentHooks";
-import { type MadeDocuments, openMadeDocuments } from "./changes/madeDocuments";
+import { type CommandChanges, openCommandChanges } from "./changes/commandChanges";
+import type { MadeDocuments } from "./changes/madeDocuments";
 import { SHELL_FUNCTIONS } from "./commands/shellFunctions";
 import { createShells, type Shells } from "./commands/shells";
 import { historyCommand } from "./history/historyCommand";
@@ -91,7 +92,8 @@ export interface Agent {
    * for running a command.
    */
   addFilesThatRun(source: FilesThatRun): void;
-  madeDocuments: Pick<MadeDocuments, "makersOf" | "leaveOut">;
+  commandChanges: Pick<CommandChanges, "leaveOut">;
+  madeDocuments: Pick<MadeDocuments, "makersOf">;
   recordedCalls(project: Project, chatId: string): Promise<RecordedCalls>;
   shells: Shells;
   close(): Promise<void>;
@@ -103,13 +105,14 @@ const REMEMBERED_CHATS = 1000;
 export async function openAgent(needs: AgentNeeds): Promise<Agent> {
   const { dataDir, known, windows, settings, chats, turns, hooks, reportDamage } = needs;
   const modes = createChatModes(chats);
-  const [tasks, notifications, requests, mcpRules, madeDocuments] = await Promise.all([
+  const [tasks, notifications, requests, mcpRules, commandChanges] = await Promise.all([
     openTasks(dataDir, windows),
     openNotifications(dataDir, windows, reportDamage),
     openPermissionRequests(dataDir, windows, settings, modes, needs.unsent, reportDamage),
     openMcpRules(dataDir, reportDamage),
-    openMadeDocuments(dataDir, reportDamage, needs.fileChanges, needs.threads),
+    openCommandChanges(dataDir, reportDamage, needs.fileChanges, needs.threads),
   ]);
+  const { madeDocuments } = commandChanges;
   for (const { id, name, type, sessionId, status } of tasks.interrupted)
     await notifications.add(
       {
@@ -184,6 +187,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
         notifications,
         agents,
         errands,
+        commandChanges,
         madeDocuments,
         backgroundCommands: createBackgroundCommands(shells, tasks, notifications),
         recentProjects: () => findRecentProjects(settings, known),
@@ -246,6 +250,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
         askingCallId: requests.pending(chatId)?.toolCall?.id,
       };
     },
+    commandChanges,
     madeDocuments,
     shells,
     close: async () => {

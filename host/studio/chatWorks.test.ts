@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { threadsInPlace } from "../../tests/support/threadsInPlace";
-import { openMadeDocuments } from "../agent/changes/madeDocuments";
+import { openCommandChanges } from "../agent/changes/commandChanges";
 import type { OpenChats } from "../chats/openChats";
 import { copyWorks } from "./chatWorks";
 
@@ -63,7 +63,7 @@ it("moves documents whose names no chat mentions, as the user left them, with th
     writeForUser: async () => {},
     review: async () => [] as never,
   };
-  const open = () => openMadeDocuments(dataDir, () => {}, fileChanges, threadsInPlace);
+  const open = () => openCommandChanges(dataDir, () => {}, fileChanges, threadsInPlace);
   const made = await open();
   const write = async (chatId: string, texts: Record<string, string>) => {
     const end = await made.beginCommand(project, "python3 letters.py", chatId);
@@ -90,7 +90,7 @@ it("moves documents whose names no chat mentions, as the user left them, with th
   }
 
   const move = { from: project, to: { id: "2", folder: club }, chatIds: ["chat"] };
-  const works = await copyWorks({ chats, madeDocuments: await open() }, move, true);
+  const works = await copyWorks({ chats, madeDocuments: (await open()).madeDocuments }, move, true);
   // The user goes on writing while the chat moves.
   const written = ["Ada.docx", "7a/Cleo.docx"];
   for (const name of written) await writeFile(join(loose, name), "My own words");

@@ -7,7 +7,7 @@ import { runForChat } from "../../tests/support/chatCommands";
 import { needsProgram } from "../../tests/support/programs";
 import { shellIn } from "../../tests/support/repository";
 import { threadsInPlace } from "../../tests/support/threadsInPlace";
-import { type MadeDocuments, openMadeDocuments } from "../agent/changes/madeDocuments";
+import { type CommandChanges, openCommandChanges } from "../agent/changes/commandChanges";
 import { createShells } from "../agent/commands/shells";
 import type { Tool, ToolContext } from "../agent/tools/tool";
 import { createToolTable } from "../agent/tools/toolTable";
@@ -20,14 +20,14 @@ import { taskGraphChannels } from "./channels";
 
 function open(
   fileChanges = { share: async () => {} } as unknown as FileChanges,
-  madeDocuments = { leaveOut: () => {} } as unknown as MadeDocuments,
+  commandChanges = { leaveOut: () => {} } as unknown as CommandChanges,
 ) {
   const tools = createToolTable(() => [{ name: "Read" }, { name: "Forbidden" }] as Tool[]);
   const shells = createShells();
   const atEnd: (() => unknown)[] = [() => shells.stopAll()];
   const { requests, tools: own } = taskGraphChannels({
     windows: { send: () => {}, onPageGone: () => () => {}, list: () => [] },
-    agent: { tools, shells, madeDocuments },
+    agent: { tools, shells, commandChanges },
     chats: { plans: new PlanOwners() },
     fileChanges,
     autoCommits: { commit: async () => {}, leaveOut: () => {} },
@@ -99,8 +99,8 @@ async function openPlan() {
   const threads = threadsInPlace;
   const dataDir = join(project, ".vantre", "data");
   const fileChanges = createFileChanges({ dataDir, windows: new Windows(), threads, reportDamage: () => {} });
-  const madeDocuments = await openMadeDocuments(dataDir, () => {}, fileChanges, threads);
-  const { requests, inspect } = open(fileChanges, madeDocuments);
+  const commandChanges = await openCommandChanges(dataDir, () => {}, fileChanges, threads);
+  const { requests, inspect } = open(fileChanges, commandChanges);
   const page = { windowId: "a", pageId: "a" };
   const tasks = ["a", "b"].map((id) => ({ id, dependencies: [], status: "in_progress" }));
   await requests["dag:restore-state"](page, "plan", { tasks } as unknown as SavedDagState);
@@ -111,18 +111,18 @@ async function openPlan() {
   }
   const skip = (taskId: string) =>
     requests["dag:complete-task"](page, { sessionId: "plan", taskId, completedBy: "", projectPath: project });
-  return { project, fileChanges, madeDocuments, requests, inspect, page, skip };
+  return { project, fileChanges, commandChanges, requests, inspect, page, skip };
 }
 
 it("takes what a task's tests write and delete in their folder for no other chat's work", async () => {
-  const { project, fileChanges, madeDocuments, requests, page, skip } = await openPlan();
+  const { project, fileChanges, commandChanges, requests, page, skip } = await openPlan();
   for (const taskId of ["a", "b"])
     await mkdir(join(project, "tests/dag-runs/run", taskId), { recursive: true });
   const testsOfA = join(project, "tests/dag-runs/run/a");
   await writeFile(join(testsOfA, "temporary"), "1");
 
   const begin = (chatId: string) =>
-    madeDocuments.beginCommand({ id: "project", folder: project }, "make", chatId);
+    commandChanges.beginCommand({ id: "project", folder: project }, "make", chatId);
   const [ended, endedBesidePlan] = [await begin("b"), await begin("chat beside the plan")];
   for (const name of ["page", "tests/dag-runs/run/b/test.js", "tests/dag-runs/run/a/report"])
     await writeFile(join(project, name), "1");

@@ -36,7 +36,7 @@ export function taskGraphChannels({
 }: {
   windows: Pick<Windows, "list" | "onPageGone" | "send">;
   chats: Pick<OpenChats, "plans">;
-  agent: Pick<Agent, "tools" | "shells" | "madeDocuments">;
+  agent: Pick<Agent, "tools" | "shells" | "commandChanges">;
   fileChanges: Pick<FileChanges, "share" | "decide" | "review">;
   autoCommits: AutoCommits;
   known: Pick<KnownProjects, "at">;
@@ -51,7 +51,7 @@ export function taskGraphChannels({
   autoCommits.leaveOut(() =>
     unfinished.filesOf([...plans.values()].flatMap(({ tasks }) => [...tasks.values()])),
   );
-  agent.madeDocuments.leaveOut((chatId) => graphs.othersTests(chatId));
+  agent.commandChanges.leaveOut((chatId) => graphs.othersTests(chatId));
   windows.onPageGone((page) => {
     testRuns.stop((run) => run.pageId === page.pageId);
     owners.releaseAll(page);

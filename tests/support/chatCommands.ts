@@ -1,11 +1,11 @@
 import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
-import { openMadeDocuments } from "../../host/agent/changes/madeDocuments";
+import { openCommandChanges } from "../../host/agent/changes/commandChanges";
 import type { FileChanges } from "../../host/fileChanges/fileChanges";
 import { shellIn } from "./repository";
 import { threadsInPlace } from "./threadsInPlace";
 
-const opened = new WeakMap<FileChanges, ReturnType<typeof openMadeDocuments>>();
+const opened = new WeakMap<FileChanges, ReturnType<typeof openCommandChanges>>();
 
 /**
  * Runs a command as a chat's agent does, with all that happens before and after it. `meanwhile` is called when it has
@@ -21,7 +21,7 @@ export async function runForChat(
   const dataDir = join(folder, ".vantre", "data");
   await mkdir(dataDir, { recursive: true });
   const documents =
-    opened.get(fileChanges) ?? openMadeDocuments(dataDir, () => {}, fileChanges, threadsInPlace);
+    opened.get(fileChanges) ?? openCommandChanges(dataDir, () => {}, fileChanges, threadsInPlace);
   opened.set(fileChanges, documents);
   const { beginCommand } = await documents;
   await fileChanges.beginCommand(chatId);

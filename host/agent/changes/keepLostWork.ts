@@ -7,7 +7,7 @@ import { isBinary } from "../../disk/textEncoding";
 import type { TellUser } from "../../windows/tellUser";
 import type { Note } from "./describeForModel";
 import type { FoundChange } from "./findChangers";
-import type { Makers } from "./makers";
+import type { MadeDocuments } from "./madeDocuments";
 import type { ReplacedFile } from "./replacedFiles";
 import type { LostSave } from "./savedTexts";
 import { dateOf, type State } from "./scanFiles";
@@ -18,7 +18,7 @@ const WEB_PAGE = /\.html?$/i;
 const OF_CHAT = " (other chat)";
 
 interface Context {
-  makers: Makers;
+  madeDocuments: MadeDocuments;
   tellUser: TellUser;
   isNamed(path: string): boolean;
   /** files over which the command has moved others */
@@ -42,10 +42,10 @@ async function isStillThere({ filePath, before }: FoundChange): Promise<boolean>
 export async function keepLostWork(
   files: readonly FoundChange[],
   lostSaves: readonly LostSave[],
-  { makers, tellUser, isNamed, replaced, chatId, restorable }: Context,
+  { madeDocuments, tellUser, isNamed, replaced, chatId, restorable }: Context,
 ): Promise<Note[]> {
   const notes: Note[] = [];
-  const made = makers.madePaths();
+  const made = madeDocuments.madePaths();
   const toTell: { filePath: string; name: string; version: string; path: string }[] = [];
 
   /** A file that was only moved has kept its state. */
@@ -61,12 +61,12 @@ export async function keepLostWork(
     if (!is) {
       if (states.has(was)) return undefined;
       // What a chat has made and deleted again isn't under review, though the user may have corrected it.
-      if (makers.isOfUser(filePath, was) && made.has(filePath)) return "ofUser";
+      if (madeDocuments.isOfUser(filePath, was) && made.has(filePath)) return "ofUser";
       return replacedPaths.has(filePath) ? "replaced" : undefined;
     }
-    if (makers.isOfUser(filePath, was)) return "ofUser";
+    if (madeDocuments.isOfUser(filePath, was)) return "ofUser";
     // Once the user has worked on a document, their work can also be in what agents have written since.
-    const making = makers.makingOf(was);
+    const making = madeDocuments.makingOf(was);
     // If they have renamed it in another program, its versions still lie where it was.
     const versions = await Promise.all([filePath, making?.path || filePath].map(versionsOf));
     if (versions.flat().length > 0) return "ofUser";
@@ -86,7 +86,8 @@ export async function keepLostWork(
     // If the user may have saved the document, only the model can know whether the command has written it after all.
     const isSure = changer === "command";
     notes.push([isSure ? loss : "beforePerhapsUsers", version.path]);
-    if (isSure && makers.isOfUser(filePath, was) && loss === "ofUser") toTell.push({ ...version, filePath });
+    if (isSure && madeDocuments.isOfUser(filePath, was) && loss === "ofUser")
+      toTell.push({ ...version, filePath });
   }
 
   const known = new Map(files.map((file) => [file.filePath, file]));

@@ -1,170 +1,142 @@
-/**
- * Agents change files with commands, and not only with their own tools. What a command has changed comes under review, so
- * that the user can take it back. But a script knows nothing of what the user has written in a document, or another chat,
- * which can choose the same name. So what a command overwrites of that is also kept beside the document.
- *
- * - Before a command, `namedFolders.ts` reads which places it names, `scanFiles.ts` lists the files that it may change, and
- *   `readBefore.ts` reads them.
- * - While it runs, `savedTexts.ts` follows what the user saves in Vantre, and `savedDocuments.ts` what they save in an
- *   office program.
- * - When it has ended, `changedFiles.ts` finds out what has changed, and `findChangers.ts` whose work that is.
- *   `keepLostWork.ts` then keeps what would be lost.
- * - `makers.ts` remembers how agents have left the documents that they made. What differs from that is the user's work.
- */
-
-import { rm } from "node:fs/promises";
-import { basename, join } from "node:path";
+import { statSync } from "node:fs";
+import { readFile, stat } from "node:fs/promises";
+import { join } from "node:path";
 import { hostText } from "../../../contract";
-import { createQueues } from "../../async/inOrder";
+import { MADE_HERE, OWN_DOCUMENT, TEXT_DOCUMENT } from "../../disk/documents";
 import { followLinks, isInside } from "../../disk/followLinks";
+import { keepVersion } from "../../disk/keepVersion";
 import type { FileChanges } from "../../fileChanges/fileChanges";
-import { listChanges } from "../../fileChanges/listChanges";
-import { hashOfBytes } from "../../fileChanges/readContent";
-import type { Project } from "../../storage/knownProjects";
-import type { Threads } from "../../threads/threads";
+import { isDocument } from "../../fileChanges/isDocument";
+import { createSaver } from "../../storage/createSaver";
+import { readRecordFile } from "../../storage/readRecordFile";
 import type { TellUser } from "../../windows/tellUser";
-import { createChangedFiles } from "./changedFiles";
-import { describeForModel } from "./describeForModel";
-import { type FoundChange, findChangers } from "./findChangers";
-import { keepLostWork } from "./keepLostWork";
-import { openMakers } from "./makers";
-import { readNamedFolders } from "./namedFolders";
-import { followSavedDocuments } from "./savedDocuments";
-import { followSavedTexts } from "./savedTexts";
+import type { FoundChange } from "./findChangers";
+import { dateOf, type State, toState } from "./scanFiles";
+
+/** Who has made a document. */
+interface Making {
+  /** the agent's chat, or "" if that isn't known */
+  chatId: string;
+  /** where the document was then; "" for old ones */
+  path: string;
+}
 
 export type MadeDocuments = Awaited<ReturnType<typeof openMadeDocuments>>;
 
+const MOST_STATES = 2000;
+
+/**
+ * Remembers which agents have made documents, and in which state they have left them. Whatever differs from that is the
+ * user's work.
+ */
 export async function openMadeDocuments(
   dataDir: string,
   tellUser: TellUser,
-  fileChanges: Pick<FileChanges, "followWrites" | "noteCommandWrites" | "review" | "writeForUser">,
-  threads: Threads,
+  fileChanges: Pick<FileChanges, "followWrites">,
 ) {
-  const makers = await openMakers(dataDir, tellUser, fileChanges);
-  const inOrder = createQueues();
-  /** Chats whose user knows that the review doesn't take everything. */
-  const toldOfTooMuch = new Set<string>();
-  const watchFiles = createChangedFiles(threads);
-  /** Files have a second name here while a command may move others over them, and after a crash until the next start. */
-  const heldDir = join(dataDir, "held-files");
-  await rm(heldDir, { recursive: true, force: true }).catch(() => {});
-  let findOthers = (_chatId?: string) => (_path: string) => false;
+  const path = join(dataDir, "made-documents.json");
+  const stored = await readRecordFile(path, tellUser, { "since?": "number", "states?": ["string"] });
+  /** The states in which agents have left documents since then. Older documents count as theirs too. */
+  const states = new Map<State, Making>(
+    ((stored.states as string[] | undefined) ?? []).map((line) => {
+      const [date, size, chatId = "", ...path] = line.split(" ");
+      return [`${date} ${size}`, { chatId, path: path.join(" ") }];
+    }),
+  );
+  let since = (stored.since as number | undefined) ?? Date.now();
+  const toLine = ([state, { chatId, path }]: [State, Making]) => `${state} ${chatId} ${path}`;
+  const save = createSaver(path, () => JSON.stringify({ since, states: Array.from(states, toLine) }));
 
-  /** Finds the texts that the review brings back whole, since the user has written nothing in place of the chat's changes. */
-  async function findRestorable(
-    chatId: string,
-    texts: readonly FoundChange[],
-  ): Promise<readonly FoundChange[]> {
-    if (texts.length === 0) return texts;
-    const rows = await fileChanges.review(chatId, async ({ snapshots }) => snapshots.rows);
-    const rewritten = rows.flatMap(({ own, othersLines, filePath }) => (own && othersLines ? filePath : []));
-    return texts.filter(({ filePath }) => !rewritten.includes(filePath));
+  /** Returns where agents have made documents, as far as is known. */
+  const madePaths = (): ReadonlySet<string> => new Set(Array.from(states.values(), ({ path }) => path));
+
+  /** Whether the document holds what the user has written or corrected since an agent last made it. */
+  function isOfUser(path: string, state: State): boolean {
+    const isOld = path.includes(MADE_HERE) && dateOf(state) < since;
+    return !states.has(state) && !isOld;
   }
 
-  /** Finds files in which the command has thrown away uncommitted changes from before the chat. */
-  async function findThrownAway(chatId: string, files: readonly FoundChange[]): Promise<string[]> {
-    const discarded = files.filter(({ isDiscarded }) => isDiscarded);
-    if (discarded.length === 0) return [];
-    const { entries, left } = await fileChanges
-      .review(chatId, async (chat) => ({
-        ...(await listChanges(chat)),
-        left: chat.snapshots.rows.flatMap(({ reverted, lastSeen }) => (reverted ? lastSeen : [])),
-      }))
-      .catch(() => ({ entries: [], left: [] as string[] }));
-    // The others are now as they were then.
-    const different = entries.flatMap(({ completed, filePath }) => (completed ? [] : filePath));
-    // A revert of the chat's own changes isn't the user's work, and the chat may make them again.
-    const isReverted = ({ before }: FoundChange) => before !== null && left.includes(hashOfBytes(before));
-    return discarded.flatMap((file) =>
-      different.includes(file.filePath) && !isReverted(file) ? file.filePath : [],
-    );
+  function note(left: readonly [State, Making][]): void {
+    if (left.length === 0) return;
+    for (const [state, making] of left) states.set(state, making);
+    for (const state of [...states.keys()].slice(0, -MOST_STATES)) {
+      states.delete(state);
+      since = Math.max(since, dateOf(state));
+    }
+    save().catch((error: Error) => tellUser(error.message));
   }
 
-  async function beginCommand(projectFolder: string, command: string, chatId?: string) {
-    const folder = await followLinks(projectFolder);
-    const named = await readNamedFolders(command, folder);
-    // A server can run for days. What the user deletes meanwhile would still take its space if it were held.
-    const watched = await watchFiles(command, folder, named, findOthers(chatId), chatId && heldDir);
-    // A server can run for days, and looking for saves costs a little.
-    const findLostSaves = chatId ? followSavedDocuments(watched.contents) : undefined;
-    const savedTexts = followSavedTexts(fileChanges, threads);
-    const endFollowing = fileChanges.followWrites({
-      async othersWrite(paths, writers) {
-        // `git stash` takes away what the user has saved, and brings it back later.
-        if (!writers.length && !/\bgit stash\b/.test(command))
-          for (const path of paths) await savedTexts.willBeSaved(path);
-        if (!chatId || writers.includes(chatId) || ![...paths].some((path) => isInside(path, folder))) return;
-        // What the command has changed so far in these files would otherwise pass for the others' work.
-        const { files } = await watched.findChanges(paths);
-        const own = files.filter(({ isItsWork }) => isItsWork);
-        if (own.length > 0) await fileChanges.noteCommandWrites(chatId, own, [], "unknown");
-      },
-      async willBeShown(path) {
-        // While a server runs in the background, others change files, and nobody should wait for it.
-        if (chatId || named.isNamed(path)) await savedTexts.willBeShown(path);
-      },
-    });
-    const began = Date.now();
+  function noteTool(chatId: string, path: string): void {
+    const stats = statSync(path, { throwIfNoEntry: false });
+    if (stats) note([[toState(stats), { chatId, path }]]);
+  }
+  fileChanges.followWrites({
+    rewritten({ chatId, filePath }, before) {
+      if (!filePath.includes(MADE_HERE) && !OWN_DOCUMENT.test(filePath)) return;
+      // An edit leaves the rest of the document as it was, so what the user has written there is still theirs.
+      if (!before || !isOfUser(filePath, toState(before))) noteTool(chatId, filePath);
+    },
+  });
 
-    return async (wasStopped = false) => {
-      const ended = Date.now();
-      const lostTexts = await savedTexts.putBack(!chatId);
-      endFollowing();
-      watched.endFollowing();
-      if (wasStopped && !chatId) return "";
-
-      const { files: changed, renamed, source, replaced, isTooMuch } = await watched.findChanges();
-      const files = await findChangers(changed, folder, { began, ended }, named);
-      const reviewed = chatId ? files.filter(({ isForReview }) => isForReview) : [];
-      const ownTexts = makers.ownTextsAmong(reviewed);
-      const restorable = chatId ? await findRestorable(chatId, ownTexts) : [];
-      const about = { makers, tellUser, isNamed: named.isNamed, replaced, chatId, restorable };
-      const lostSaves = [...lostTexts, ...(findLostSaves?.(changed) ?? [])];
-      const notes = await keepLostWork(files, lostSaves, about).finally(watched.letGo);
-      makers.noteCommand(files, ownTexts, chatId);
-      for (const { filePath: path, isOpen, before, changer } of files) {
-        if (changer !== "command") notes.push(["perhapsUsers", path]);
-        // A new document can only have been opened after the command had made it.
-        else if (isOpen && before) notes.push(["stillOpen", path]);
-      }
-      if (!chatId) return describeForModel(notes, folder);
-      if (isTooMuch) {
-        notes.push(["tooMuch", folder]);
-        if (!toldOfTooMuch.has(chatId)) tellUser(hostText("tooMuchChanged"));
-        toldOfTooMuch.add(chatId);
-      }
-
-      const writes = reviewed.map((file) => ({ ...file, mayBeUsers: file.changer === "either" }));
-      await fileChanges
-        .noteCommandWrites(chatId, writes, renamed, source)
-        .catch((error: Error) => tellUser(error.message));
-      const thrownAway = await findThrownAway(chatId, files);
-      for (const path of thrownAway) notes.push(["thrownAway", path]);
-      if (thrownAway.length > 0)
-        tellUser(hostText("thrownAway", { files: thrownAway.map((path) => basename(path)).join(", ") }));
-      return describeForModel(notes, folder);
-    };
+  /** Whether an agent had made the text, and the user has written in it. */
+  function isCorrected(path: string): boolean {
+    const stats = statSync(path, { throwIfNoEntry: false });
+    if (!stats || !OWN_DOCUMENT.test(path) || !isOfUser(path, toState(stats))) return false;
+    return path.includes(MADE_HERE) || madePaths().has(path);
   }
 
   return {
-    ...makers,
+    madePaths,
+    isOfUser,
+    /** Returns who has left a document in this state. */
+    makingOf: (state: State): Making | undefined => states.get(state),
+    /** Finds texts that no agent has made. They stay the user's, whatever a command changes in them. */
+    ownTextsAmong(changed: readonly FoundChange[]): FoundChange[] {
+      const made = madePaths();
+      const texts = changed.filter(({ filePath, was, is }) => was && is && TEXT_DOCUMENT.test(filePath));
+      return texts.filter(({ filePath }) => !made.has(filePath));
+    },
+    /** Notes what a command has made, apart from the user's own texts. */
+    noteCommand(files: readonly FoundChange[], ownTexts: readonly FoundChange[], chatId = ""): void {
+      const old = new Set(files.map(({ was }) => was));
+      const left = files.flatMap((file): [State, Making][] => {
+        const { is, filePath: path } = file;
+        if (!is || !file.isDocument || file.changer !== "command" || ownTexts.includes(file)) return [];
+        // A document that the command has only renamed keeps its state, and is still of those who made it.
+        const maker = old.has(is) ? states.get(is)?.chatId : chatId;
+        return maker === undefined ? [] : [[is, { chatId: maker, path }]];
+      });
+      note(left);
+    },
     /**
-     * Call this before a command of an agent starts, and the returned function when the command has ended. It returns a
-     * text that tells the model what has happened to the user's documents, or "". Leave out `chatId` for a command that
-     * runs in the background. It can run for days, so the files that change in the meantime don't come under review. If
-     * it's a server, it runs until it's stopped, and all that has changed is the user's work.
+     * Lets an agent's tool write a whole text anew, or delete much of it. If an agent had made the text and the user has
+     * written in it since, their version is kept too.
      */
-    beginCommand: ({ folder }: Project, command: string, chatId?: string) =>
-      inOrder(folder, async () => {
-        const end = await beginCommand(folder, command, chatId);
-        return (wasStopped?: boolean) => inOrder(folder, () => end(wasStopped));
-      }),
+    async writeOver<T>(
+      { chatId, filePath }: { chatId: string; filePath: string },
+      write: () => Promise<T>,
+    ): Promise<T> {
+      if (!isCorrected(filePath) || !(await isDocument(filePath))) return write();
+      const [before, { mtimeMs }] = await Promise.all([readFile(filePath), stat(filePath)]);
+      const result = await write();
+      const kept = await keepVersion(filePath, before, mtimeMs);
+      tellUser(hostText("versionKept", kept), undefined, kept.path);
+      noteTool(chatId, filePath);
+      return result;
+    },
     /**
-     * `find` is called before each command of a chat. Files for which the returned function returns true never count as
-     * changed by that command.
+     * Whether an agent had made the text and the user has written in it, but `writeOver` keeps no version of that, since the
+     * text lies in a repository. What the user hasn't committed yet is nowhere else.
      */
-    leaveOut: (find: typeof findOthers): void => {
-      findOthers = find;
+    holdsUnkept: async (path: string): Promise<boolean> => isCorrected(path) && !(await isDocument(path)),
+    /** Returns the ids of the chats whose agents are known to have made the document, or documents in the folder. */
+    async makersOf(path: string): Promise<Set<string>> {
+      const place = await followLinks(path);
+      const stats = statSync(path, { throwIfNoEntry: false });
+      const present = stats && toState(stats);
+      // A document that the user has corrected is known by its place, and one that they have renamed by its state.
+      const makings = [...states].filter(([state, made]) => state === present || isInside(made.path, place));
+      return new Set(makings.flatMap(([, { chatId }]) => chatId || []));
     },
   };
 }

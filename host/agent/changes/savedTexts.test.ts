@@ -12,7 +12,7 @@ import { revertAll } from "../../fileChanges/revertFile";
 import { discard } from "../../sourceControl/git/discard";
 import { stash } from "../../sourceControl/git/staging";
 import { Windows } from "../../windows/windows";
-import { openMadeDocuments } from "./madeDocuments";
+import { openCommandChanges } from "./commandChanges";
 
 needsProgram("git");
 
@@ -63,7 +63,7 @@ async function run(
   command = "python3 wind.py",
   isInBackground = false,
 ): Promise<string> {
-  const made = await openMadeDocuments(join(folder, ".vantre"), tellUser, fileChanges, threadsInPlace);
+  const made = await openCommandChanges(join(folder, ".vantre"), tellUser, fileChanges, threadsInPlace);
   const chatId = isInBackground ? undefined : CHAT;
   if (chatId) await fileChanges.beginCommand(chatId);
   const end = await made.beginCommand({ id: "project", folder }, command, chatId);

@@ -9,7 +9,7 @@ import { createFileChanges, type FileChanges } from "../../fileChanges/fileChang
 import { listChanges } from "../../fileChanges/listChanges";
 import { revertAll } from "../../fileChanges/revertFile";
 import { Windows } from "../../windows/windows";
-import { openMadeDocuments } from "../changes/madeDocuments";
+import { openCommandChanges } from "../changes/commandChanges";
 import { createChatPaths } from "../paths/chatPaths";
 import { type BashServices, createBash } from "../tools/bash";
 import type { ToolContext } from "../tools/tool";
@@ -53,13 +53,13 @@ afterAll(() => shells.stopAll());
 const at = (name: string) => join(folder, name);
 
 async function run(command: string): Promise<string> {
-  const madeDocuments = await openMadeDocuments(
+  const commandChanges = await openCommandChanges(
     join(folder, ".vantre"),
     console.error,
     fileChanges,
     threadsInPlace,
   );
-  const bash = createBash({ shells, fileChanges, madeDocuments } as Partial<BashServices> as BashServices);
+  const bash = createBash({ shells, fileChanges, commandChanges } as Partial<BashServices> as BashServices);
   const call = await bash.prepare({ command, description: "Try it" }, context);
   const { forModel } = await call.run();
   return String(forModel);

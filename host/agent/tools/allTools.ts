@@ -3,6 +3,7 @@ import type { Vault } from "../../settings/openVault";
 import type { Project } from "../../storage/knownProjects";
 import type { Threads } from "../../threads/threads";
 import type { Windows } from "../../windows/windows";
+import type { CommandChanges } from "../changes/commandChanges";
 import type { MadeDocuments } from "../changes/madeDocuments";
 import type { Agents } from "../tasks/agents";
 import type { Errands } from "../tasks/errands";
@@ -41,7 +42,8 @@ export interface ToolServices extends BashServices {
   agents: Agents;
   errands: Errands;
   recentProjects(): Promise<Project[]>;
-  madeDocuments: Pick<MadeDocuments, "beginCommand" | "writeOver" | "holdsUnkept">;
+  commandChanges: Pick<CommandChanges, "beginCommand">;
+  madeDocuments: Pick<MadeDocuments, "writeOver" | "holdsUnkept">;
 }
 
 export const allTools = (services: ToolServices): Tool[] => {

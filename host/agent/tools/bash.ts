@@ -4,7 +4,7 @@ import { startAwakeTimer } from "../../../contract/awakeTimer";
 import { withTimeLimit } from "../../async/linkedAbort";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { ownerChat } from "../actor";
-import type { MadeDocuments } from "../changes/madeDocuments";
+import type { CommandChanges } from "../changes/commandChanges";
 import { type CollectedOutput, collectOutput } from "../commands/collectOutput";
 import { allowablePrograms } from "../commands/commandGrants";
 import { findDanger } from "../commands/findDanger";
@@ -32,7 +32,7 @@ const SHELL = process.platform === "win32" ? " in Git's bash, where Windows path
 export interface BashServices {
   shells: Shells;
   backgroundCommands: BackgroundCommands;
-  madeDocuments: Pick<MadeDocuments, "beginCommand">;
+  commandChanges: Pick<CommandChanges, "beginCommand">;
   tasks: Pick<Tasks, "wait" | "get" | "control">;
   fileChanges: WriteKeeper & Pick<FileChanges, "beginCommand" | "checkAfterCommand" | "noteCommandWrites">;
 }
@@ -40,7 +40,7 @@ export interface BashServices {
 /** For commands that change nothing. Whatever has changed while they ran is noted as somebody else's work. */
 const notWatched = (services: BashServices): BashServices => ({
   ...services,
-  madeDocuments: {
+  commandChanges: {
     beginCommand: async (_project, _command, chatId) => async () => {
       if (chatId) await services.fileChanges.noteCommandWrites(chatId, []).catch(() => {});
       return "";
@@ -109,7 +109,7 @@ const environmentOf = ({ project }: ToolContext) => ({ VANTRE_PROJECT: project.f
 async function startInBackground(
   command: string,
   context: ToolContext,
-  { backgroundCommands, madeDocuments, tasks }: BashServices,
+  { backgroundCommands, commandChanges, tasks }: BashServices,
 ): Promise<ToolResult> {
   const { id, outputFile } = await backgroundCommands.start({
     command,
@@ -118,7 +118,7 @@ async function startInBackground(
     chatId: context.chatId,
     toolCallId: context.callId,
     outputFile: () => context.paths.outputFile(`${context.callId}.txt`),
-    whenEnded: await madeDocuments.beginCommand(context.project, command),
+    whenEnded: await commandChanges.beginCommand(context.project, command),
   });
   const { signal } = context;
   await tasks.wait(id, withTimeLimit(signal, FIRST_LOOK_MS));
@@ -172,13 +172,13 @@ async function runAndWait(
 async function followPart(
   part: string,
   context: ToolContext,
-  { fileChanges, madeDocuments }: BashServices,
+  { fileChanges, commandChanges }: BashServices,
 ): Promise<() => Promise<string>> {
   const chatId = ownerChat(context);
   const check = () => fileChanges.checkAfterCommand(chatId).catch(() => {});
   await fileChanges.beginCommand(chatId).catch(() => {});
   try {
-    const whenEnded = await madeDocuments.beginCommand(context.project, part, chatId);
+    const whenEnded = await commandChanges.beginCommand(context.project, part, chatId);
     let ended: Promise<string> | undefined;
     return () => (ended ??= whenEnded().finally(check));
   } catch (error) {

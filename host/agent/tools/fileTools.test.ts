@@ -266,7 +266,7 @@ it.each([
         checkAfterCommand: async () => {},
         noteCommandWrites: async () => {},
       },
-      madeDocuments: {
+      commandChanges: {
         async beginCommand() {
           seen.push("begin");
           return async () => {

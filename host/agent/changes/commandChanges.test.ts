@@ -10,7 +10,7 @@ import { listChanges } from "../../fileChanges/listChanges";
 import { revertAll, revertFile } from "../../fileChanges/revertFile";
 import { listContext } from "../../studio/listContext";
 import { Windows } from "../../windows/windows";
-import { openMadeDocuments } from "./madeDocuments";
+import { openCommandChanges } from "./commandChanges";
 
 const CHAT = "chat";
 
@@ -34,7 +34,7 @@ beforeEach(async () => {
   onTestFinished(() => rm(folder, { recursive: true }));
 });
 
-const open = () => openMadeDocuments(join(folder, ".vantre"), tellUser, fileChanges, threadsInPlace);
+const open = () => openCommandChanges(join(folder, ".vantre"), tellUser, fileChanges, threadsInPlace);
 async function put(name: string, text: string | Buffer): Promise<void> {
   await writeFile(join(documents, name), text);
   time += 60_000;
@@ -286,7 +286,7 @@ it("keeps what the user has written in an agent's text when a tool writes it ane
   const made = await open();
   const report = join(documents, "Report.md");
   const write = (text: string) =>
-    made.writeOver({ chatId: CHAT, filePath: report }, () => writeWithTool("Report.md", text));
+    made.madeDocuments.writeOver({ chatId: CHAT, filePath: report }, () => writeWithTool("Report.md", text));
   await write("May");
   await write("June");
   expect(await readVersions()).toEqual({});
@@ -299,7 +299,7 @@ it("keeps what the user has written in an agent's text when a tool writes it ane
   // The text came here with a chat that was moved.
   await put("Plan.md", "Songs\nbring chairs");
   const filePath = join(documents, "Plan.md");
-  await made.writeOver({ chatId: CHAT, filePath }, () => writeWithTool("Plan.md", "Songs"));
+  await made.madeDocuments.writeOver({ chatId: CHAT, filePath }, () => writeWithTool("Plan.md", "Songs"));
   expect(Object.values(await readVersions())).toContain("Songs\nbring chairs");
 });
 
@@ -309,7 +309,7 @@ describe("documents that lie in the project's folder", () => {
   it("knows in which agents' texts the user has written, also after another agent has written them anew", async () => {
     const made = await open();
     await mkdir(join(folder, ".git"));
-    const holdsUnkept = () => made.holdsUnkept(join(folder, "status.md"));
+    const holdsUnkept = () => made.madeDocuments.holdsUnkept(join(folder, "status.md"));
     await writeWithTool(inFolder("status.md"), "Monday");
     expect(await holdsUnkept()).toBe(false);
     await put(inFolder("status.md"), "Monday\nAsk Karin.");
