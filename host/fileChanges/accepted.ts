@@ -11,6 +11,7 @@ import type { AcceptedMap } from "../../contract";
 import { type Content, readContent } from "./readContent";
 import type { ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
+import { fileChangeTasks } from "./threadTasks";
 
 /**
  * Reads the file's baseline, which is its text without any of the changes under review. Returns null if there was no
@@ -27,13 +28,14 @@ export const isAcceptedInPart = ({ decisions = {} }: Snapshot): boolean =>
 
 /** Reads the accepted text, byte for byte. Returns null if there was no file. */
 export async function readAccepted(chat: ReviewedChat, row: Snapshot): Promise<string | Buffer | null> {
-  const { snapshots, acceptedText } = chat;
+  const { snapshots, threads } = chat;
   const { snapshotId, baselineExisted, decisions } = row;
   if (!decisions || !isAcceptedInPart(row))
     return baselineExisted ? snapshots.read(snapshotId, "baseline") : null;
   const baseline = await readBaseline(chat, row);
   const proposed = await readContent(snapshots.pathOf(snapshotId, "proposed"));
-  const text = await acceptedText(baseline?.text ?? "", proposed?.text ?? "", decisions);
+  const texts = [baseline?.text ?? "", proposed?.text ?? ""] as const;
+  const text = await threads.run(fileChangeTasks.acceptedText, ...texts, decisions);
   if (text === (proposed?.text ?? "")) return proposed && snapshots.read(snapshotId, "proposed");
   return text;
 }

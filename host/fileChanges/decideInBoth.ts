@@ -17,6 +17,7 @@ import { noteOthersWork, noteOwnWrite } from "./noteWork";
 import type { Reviews } from "./openReviews";
 import { readContent, reviewTextOf } from "./readContent";
 import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
+import { fileChangeTasks } from "./threadTasks";
 import { chatOfReply } from "./whichReview";
 
 /**
@@ -70,7 +71,8 @@ async function keepAccepted(reply: ReviewedChat, chat: ReviewedChat): Promise<vo
     await noteOthersWork(reply, row);
     const [baseline, before] = [await readBaseline(reply, row), await readBaseline(chat, known)];
     const accepted = reviewTextOf(Buffer.from((await readAccepted(chat, known)) ?? ""));
-    const merged = await chat.withOthersChanges(baseline?.text ?? "", before?.text ?? "", accepted.text);
+    const texts = [baseline?.text ?? "", before?.text ?? "", accepted.text] as const;
+    const merged = await chat.threads.run(fileChangeTasks.withOthersChanges, ...texts);
     // The reply has changed lines again that an earlier one had changed. The file then stays as it is.
     if (merged === null) row.completed = true;
     else await setAccepted(reply, row, await inEncodingOf(row.filePath, merged));

@@ -1,12 +1,13 @@
 import type { ReviewSnapshotEntry, ReviewStats } from "../../contract";
 import { forgetReviewed, isAcceptedInPart, readAccepted, readBaseline } from "./accepted";
-import type { ChangedLines } from "./countChangedLines";
 import { backwards, movedPath, type Rename } from "./createRenames";
 import { isChanged } from "./isChanged";
 import { noteOthersWork } from "./noteWork";
 import { type Content, readContent, reviewTextOf, stampOf } from "./readContent";
 import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
+import type { ChangedLines } from "./textDiffs";
+import { fileChangeTasks } from "./threadTasks";
 
 export interface ChangeList {
   entries: ReviewSnapshotEntry[];
@@ -120,6 +121,10 @@ async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
   return { entry, hash };
 }
 
+/** how many lines were changed from one text to another, by the hashes of both */
+const counted = new Map<string, ChangedLines>();
+const MOST_COUNTED = 2000;
+
 /** Counts the changed lines that the user hasn't accepted yet. */
 async function countOpenLines(
   chat: ReviewedChat,
@@ -127,9 +132,15 @@ async function countOpenLines(
   baseline: Content | null,
   current: Content | null,
 ): Promise<ChangedLines> {
-  if (!isAcceptedInPart(row)) return chat.countChangedLines(baseline, current);
-  const accepted = Buffer.from((await readAccepted(chat, row)) ?? "");
-  return chat.countChangedLines(reviewTextOf(accepted), current);
+  const before = isAcceptedInPart(row)
+    ? reviewTextOf(Buffer.from((await readAccepted(chat, row)) ?? ""))
+    : baseline;
+  const texts = [before?.text ?? "", current?.text ?? ""] as const;
+  const key = `${hashOf(before)} ${hashOf(current)}`;
+  const count = counted.get(key) ?? (await chat.threads.run(fileChangeTasks.countChangedLines, ...texts));
+  if (counted.size >= MOST_COUNTED) counted.clear();
+  counted.set(key, count);
+  return count;
 }
 
 /**

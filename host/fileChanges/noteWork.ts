@@ -8,7 +8,6 @@
 import { readFile, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
-import { isProse } from "../../contract/sentences";
 import { readIdentity } from "../disk/identityOf";
 import { inEncodingOf } from "../disk/writeFile";
 import { forgetReviewed, readBaseline, settleDecisions } from "./accepted";
@@ -16,6 +15,7 @@ import { losesOthersLines, noteOthersLines, readOwn } from "./othersLines";
 import { holdsConflict, type ReviewText, readContent } from "./readContent";
 import { hashOf, type ReviewedChat, readHashes, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
+import { fileChangeTasks } from "./threadTasks";
 
 /**
  * Notes that the chat or its review has just written the file. If the file looks different later, somebody else has
@@ -169,10 +169,8 @@ export async function addToBaseline(
   const own = await keepOwn(chat, row, current);
   if (!own || !current) return null;
   const { written, baseline } = own;
-  if (isProse(row.filePath)) return chat.addToProse(baseline, written, current.text, baselineWins);
-  return baselineWins
-    ? chat.withOthersChanges(current.text, written, baseline, true)
-    : chat.withOthersChanges(baseline, written, current.text);
+  const texts = { wanted: baseline, common: written, current: current.text };
+  return chat.threads.run(fileChangeTasks.mergeTexts, row.filePath, texts, baselineWins);
 }
 
 /** Like `readOwn`, but first makes the copies that it reads, unless they are there. */

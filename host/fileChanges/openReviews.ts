@@ -7,7 +7,6 @@ import { ignoreMissing } from "../storage/ignoreMissing";
 import type { Threads } from "../threads/threads";
 import type { TellUser } from "../windows/tellUser";
 import type { Windows } from "../windows/windows";
-import { createLineCounter } from "./createLineCounter";
 import type { Rename } from "./createRenames";
 import { type FindAgain, followMoved } from "./findAgain";
 import { noticeChanges } from "./noticeChanges";
@@ -15,7 +14,6 @@ import { readHash } from "./readContent";
 import { type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import { listOf, openSnapshots, type Snapshot } from "./snapshots";
 import { logOf, takeUpCommits } from "./takeUpCommits";
-import { fileChangeTasks } from "./threadTasks";
 import { createFilesWatcher } from "./watchFiles";
 import { chatOfReply, openWhichReview, type WhichReview } from "./whichReview";
 import { settleWrites } from "./writeNoted";
@@ -74,7 +72,6 @@ export function openReviews(options: Options): Reviews {
     options;
   const inOrder = createQueues();
   const opened: Reviews["opened"] = new Map();
-  const countChangedLines = createLineCounter(threads);
   const gathering = new Map<string, NodeJS.Timeout>();
   const watched = new Map<string, { count: number; watcher: ReturnType<typeof createFilesWatcher> }>();
   const folder = join(dataDir, "file-changes");
@@ -110,12 +107,7 @@ export function openReviews(options: Options): Reviews {
       },
       changed: () => tellChanged(id),
       justDecided: new Set(),
-      acceptedText: (...texts) => threads.run(fileChangeTasks.acceptedText, ...texts),
-      countChangedLines,
-      addToProse: (...texts) => threads.run(fileChangeTasks.addToProse, ...texts),
-      mergeProse: (...texts) => threads.run(fileChangeTasks.mergeProse, ...texts),
-      withFormatOf: (...texts) => threads.run(fileChangeTasks.withFormatOf, ...texts),
-      withOthersChanges: (...texts) => threads.run(fileChangeTasks.withOthersChanges, ...texts),
+      threads,
       runningCommands: 0,
       commandsBegan: 0,
       beingWritten: new Set(),

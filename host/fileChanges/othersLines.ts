@@ -2,6 +2,7 @@ import { hasWord, isProse, sentencesOf } from "../../contract/sentences";
 import { type Content, type ReviewText, readContent, reviewTextOf } from "./readContent";
 import type { ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
+import { fileChangeTasks } from "./threadTasks";
 
 /**
  * Returns how often each line of a text stands in it, or each sentence of a paragraph. Indentation doesn't count, since many
@@ -22,7 +23,7 @@ const NO_TEXT = { text: "", isExact: true };
  * chat's lines is no change of others, so the text has these lines as they are now.
  */
 export async function readOwn(
-  { snapshots, withFormatOf }: ReviewedChat,
+  { snapshots, threads }: ReviewedChat,
   row: Snapshot,
   current: ReviewText | null,
 ): Promise<{ written: string; baseline: string } | null> {
@@ -31,10 +32,8 @@ export async function readOwn(
     ? await readContent(snapshots.pathOf(row.snapshotId, "ownBaseline"))
     : NO_TEXT;
   if (!baseline?.isExact || !written?.isExact || !current?.isExact) return null;
-  return {
-    written: await withFormatOf(current.text, written.text, baseline.text),
-    baseline: baseline.text,
-  };
+  const texts = [current.text, written.text, baseline.text] as const;
+  return { written: await threads.run(fileChangeTasks.withFormatOf, ...texts), baseline: baseline.text };
 }
 
 /**
@@ -85,7 +84,7 @@ const MARK = "\0\uE000";
  * Returns null if there are none.
  */
 export async function revertAroundOthers(
-  { withOthersChanges }: ReviewedChat,
+  { threads }: ReviewedChat,
   row: Snapshot,
   current: Content | null,
   next: string | Buffer | null,
@@ -96,7 +95,8 @@ export async function revertAroundOthers(
   const mark = (piece: string) => (lost.has(piece.trim()) ? piece.replace(/\S/, `${MARK}$&`) : piece);
   // With the mark, the lines count as changed since, so the merge leaves them.
   const marked = sentencesOf(current.text).map(mark).join("").slice(1);
-  const merged = await withOthersChanges(reverted.text, current.text, marked, true, { nearLines: 1 });
+  const texts = [reverted.text, current.text, marked] as const;
+  const merged = await threads.run(fileChangeTasks.withOthersChanges, ...texts, true, { nearLines: 1 });
   const text = merged?.replaceAll(MARK, "") ?? null;
   return text === current.text ? null : text;
 }

@@ -1,9 +1,7 @@
 import { basename } from "node:path";
-import type { AcceptedMap } from "../../contract";
-import type { MergeOptions } from "../../contract/withOthersChanges";
 import { inPortions } from "../async/inPortions";
+import type { Threads } from "../threads/threads";
 import type { TellUser } from "../windows/tellUser";
-import type { ChangedLines } from "./countChangedLines";
 import { type Content, type ReviewText, readContent, readHash } from "./readContent";
 import type { ChatSnapshots, Snapshot } from "./snapshots";
 
@@ -31,28 +29,8 @@ export interface ReviewedChat {
    * for its last reply, is told of this a little later.
    */
   justDecided: Set<Snapshot>;
-  acceptedText(
-    baseline: string,
-    proposed: string,
-    decisions: AcceptedMap,
-    withUndecided?: boolean,
-  ): Promise<string>;
-  countChangedLines(before: ReviewText | null, after: ReviewText | null): Promise<ChangedLines>;
-  addToProse(
-    baseline: string,
-    written: string,
-    current: string,
-    baselineWins: boolean,
-  ): Promise<string | null>;
-  mergeProse(wanted: string, common: string, current: string, wantedWins?: boolean): Promise<string | null>;
-  withFormatOf(current: string, written: string, baseline: string): Promise<string>;
-  withOthersChanges(
-    baseline: string,
-    written: string,
-    current: string,
-    othersWin?: boolean,
-    options?: MergeOptions,
-  ): Promise<string | null>;
+  /** Texts are compared and merged here, see `threadTasks.ts`. */
+  threads: Threads;
   /** How many commands of the chat are running. Until they end, any change of a file counts as the chat's. */
   runningCommands: number;
   /** When the first of the running commands began. */

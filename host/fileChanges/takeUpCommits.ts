@@ -8,6 +8,7 @@ import { addToBaseline, goBackTo, noteOthersWork } from "./noteWork";
 import { holdsConflict, readContent, reviewTextOf } from "./readContent";
 import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
+import { fileChangeTasks } from "./threadTasks";
 
 const git = firstUse(async () => ({
   ...(await import("../system/git/readCommitted")),
@@ -151,7 +152,7 @@ async function takeUp(
   row.isAutoCommitted ||= isAutomatic || undefined;
   if (row.isAutoCommitted) return false;
   await settleDecisions(chat, row);
-  const { snapshots, withOthersChanges } = chat;
+  const { snapshots, threads } = chat;
   // The chat's changes can be gone from the file, for example with `git stash`.
   const isOther = current && hashOf(current) !== row.written;
   if (isOther && (await addToBaseline(chat, row, current)) === current.text) await noteOthersWork(chat, row);
@@ -176,7 +177,8 @@ async function takeUp(
     const isConverted = written.text.includes("\r\n") && !text.includes("\r");
     return isConverted ? text.replaceAll("\n", "\r\n") : text;
   });
-  const addCommit = async (text: string) => (await withOthersChanges(wanted, earlier, text, true)) ?? text;
+  const addCommit = async (text: string) =>
+    (await threads.run(fileChangeTasks.withOthersChanges, wanted, earlier, text, true)) ?? text;
   const [accepted, present] = [await addCommit(baseline?.text ?? ""), await addCommit(written.text)];
   if (present !== written.text) await goBackTo(chat, row, present);
   await setAccepted(chat, row, accepted === present ? await readWritten(chat, row) : accepted);

@@ -2,11 +2,11 @@ import { tasks } from "../threads/task";
 
 export const fileChangeTasks = tasks({
   acceptedText: {
-    load: async () => (await import("./acceptedText")).acceptedText,
+    load: async () => (await import("./textDiffs")).acceptedText,
     limitMs: 10_000,
   },
   countChangedLines: {
-    load: async () => (await import("./countChangedLines")).countChangedLines,
+    load: async () => (await import("./textDiffs")).countChangedLines,
     limitMs: 10_000,
   },
   findFiles: {
@@ -17,12 +17,8 @@ export const fileChangeTasks = tasks({
     load: async () => (await import("./findMoved")).findMoved,
     limitMs: 10_000,
   },
-  addToProse: {
-    load: async () => (await import("./mergeProse")).addToProse,
-    limitMs: 10_000,
-  },
-  mergeProse: {
-    load: async () => (await import("./mergeProse")).mergeProse,
+  mergeTexts: {
+    load: async () => (await import("./mergeTexts")).mergeTexts,
     limitMs: 10_000,
   },
   withFormatOf: {

@@ -1,4 +1,3 @@
-import { isProse } from "../../contract/sentences";
 import { isInside } from "../disk/followLinks";
 import { inEncodingOf } from "../disk/writeFile";
 import { noteOutcome, readBaseline, settleDecisions } from "./accepted";
@@ -7,6 +6,7 @@ import { noteOthersWork, noteOwnWrite } from "./noteWork";
 import { readContent } from "./readContent";
 import { changedMeanwhile, hashOf, type ReviewedChat, readUntouched, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
+import { fileChangeTasks } from "./threadTasks";
 import { writeNoted } from "./writeNoted";
 
 export interface UndoneRevert {
@@ -78,7 +78,7 @@ async function findOpen(chat: ReviewedChat, row: Snapshot): Promise<Snapshot> {
  * document is also kept as it is now. Throws if that happens in any other file.
  */
 async function takeInChanges(chat: ReviewedChat, row: Snapshot): Promise<void> {
-  const { snapshots, mergeProse, withOthersChanges } = chat;
+  const { snapshots, threads } = chat;
   const { filePath } = row;
   const current = await readContent(filePath);
   if (hashOf(current) === row.lastSeen) return;
@@ -91,11 +91,8 @@ async function takeInChanges(chat: ReviewedChat, row: Snapshot): Promise<void> {
   /** With `wantedWins`, the chat's lines come back where both have changed the same. */
   const merge = async (wantedWins: boolean) => {
     if (!left?.isExact || !wanted.isExact || !current.isExact) return null;
-    const texts = [wanted.text, left.text, current.text] as const;
-    if (isProse(filePath)) return mergeProse(...texts, wantedWins);
-    return wantedWins
-      ? withOthersChanges(current.text, left.text, wanted.text, true)
-      : withOthersChanges(...texts);
+    const texts = { wanted: wanted.text, common: left.text, current: current.text };
+    return threads.run(fileChangeTasks.mergeTexts, filePath, texts, wantedWins);
   };
   let merged = await merge(false);
   if (merged === null) {

@@ -9,6 +9,7 @@ import { losesOthersLines } from "./othersLines";
 import type { Content } from "./readContent";
 import { changedMeanwhile, hashOf, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
+import { fileChangeTasks } from "./threadTasks";
 import { writeNoted } from "./writeNoted";
 
 const storedOf = (decisions: AcceptedMap) => (Object.keys(decisions).length > 0 ? decisions : undefined);
@@ -86,7 +87,8 @@ async function readWith(
   if (!isAnyRejected(decisions) && !isAnyRejected(row.decisions)) return current?.text ?? "";
   const proposed = (await readShown(chat, row, current))?.text ?? "";
   if (!isAnyRejected(decisions)) return proposed;
-  return chat.acceptedText((await readBaseline(chat, row))?.text ?? "", proposed, decisions, true);
+  const baseline = (await readBaseline(chat, row))?.text ?? "";
+  return chat.threads.run(fileChangeTasks.acceptedText, baseline, proposed, decisions, true);
 }
 
 /**
