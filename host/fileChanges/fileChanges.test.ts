@@ -440,12 +440,10 @@ it("takes nobody's work for that of a write which a killed host never made", asy
   expect(await list()).toEqual([]);
 });
 
-it("deletes a file that the chat has made if all that the user has added is gone, or empty lines", async () => {
+it("deletes a file that the chat has made if the user has only added empty lines", async () => {
   await chatWrites("a.txt", "1\n2\n");
-  for (const users of ["1\nmine\n2\nmine too\n", "1\n2\n", "1\n2\n\n"]) {
-    await writeFile(at("a.txt"), users);
-    expect(await list()).toMatchObject([{ baselineExisted: false, currentContent: users }]);
-  }
+  await writeFile(at("a.txt"), "1\n2\n\n");
+  expect(await list()).toMatchObject([{ baselineExisted: false, currentContent: "1\n2\n\n" }]);
   await fcs["fcs:revertAll"](CALLER, { chatId });
   await expect(stat(at("a.txt"))).rejects.toThrow("ENOENT");
 });

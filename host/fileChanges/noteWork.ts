@@ -11,7 +11,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import { readIdentity } from "../disk/identityOf";
 import { inEncodingOf } from "../disk/writeFile";
 import { forgetReviewed, readBaseline, settleDecisions } from "./accepted";
-import { losesOthersLines, noteOthersLines, readOwn } from "./othersLines";
+import { noteOthersLines, readOwn } from "./othersLines";
 import { holdsConflict, type ReviewText, readContent } from "./readContent";
 import { hashOf, type ReviewedChat, readHashes, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -23,10 +23,6 @@ import { fileChangeTasks } from "./threadTasks";
  */
 export async function noteOwnWrite({ snapshots }: ReviewedChat, row: Snapshot): Promise<void> {
   const content = await readContent(row.filePath);
-  if (row.othersLines) {
-    const last = await readContent(snapshots.pathOf(row.snapshotId, "written"));
-    row.holdsOthersWords ||= losesOthersLines(row, last, content?.text ?? null);
-  }
   row.lastSeen = hashOf(content);
   row.identity = await readIdentity(row.filePath);
   await keepAsWritten(snapshots, row, content?.isExact === true);

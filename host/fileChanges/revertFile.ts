@@ -57,10 +57,10 @@ async function beginRevert(
   let text = await readAccepted(chat, row).catch(() => {
     throw new Error(`The stored text of ${filePath} is gone.`);
   });
-  const isLoss = losesOthersLines(row, current, text);
-  // Only a file that the chat has made can be taken back as a whole.
-  const isToTrash = text === null && (isLoss || row.holdsOthersWords === true);
-  const isMixed = isLoss && !isToTrash && !(withUsersWords && (await keepUsersVersion(chat, filePath)));
+  // The chat has made the file. It may since have put the lines of others into words of its own.
+  const isToTrash = text === null && current !== null && row.othersLines !== undefined;
+  const isLoss = !isToTrash && losesOthersLines(row, current, text);
+  const isMixed = isLoss && !(withUsersWords && (await keepUsersVersion(chat, filePath)));
   if (isMixed) {
     text = await revertAroundOthers(chat, row, current, text);
     if (text === null) return leftMixed(row);

@@ -61,14 +61,10 @@ export interface Snapshot {
   /** the user may have saved the file while a command ran, so a revert keeps this version beside it, unless it's text */
   mayBeUsers?: boolean;
   /**
-   * Lines that somebody else has written, set if they're among those of the chat. No revert removes them. If one stands in
-   * the file several times, it's noted as often.
+   * Lines that somebody else has written, set if they're among those of the chat. No revert removes them: if it deletes the
+   * file, that goes to the trash. If a line stands in the file several times, it's noted as often.
    */
   othersLines?: string[];
-  /**
-   * The chat has written such lines anew, for example as a list. So if a revert deletes the file, it goes to the trash.
-   */
-  holdsOthersWords?: boolean;
   /**
    * Set if somebody else may have changed a file that isn't text, such as a letter. This is the hash of their version.
    * Their changes can't be told apart from those of the chat, and can still be in the file after the chat has written
