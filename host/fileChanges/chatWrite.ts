@@ -6,13 +6,13 @@ import { inPortions } from "../async/inPortions";
 import { isInside } from "../disk/followLinks";
 import { inEncodingOf } from "../disk/writeFile";
 import { dropDecisions } from "./accepted";
-import { joinRenames, movedPath, type Rename } from "./createRenames";
 import { findMadeFolder } from "./madeFolders";
 import { noteMixedWork, noteOthersWork, noteOwnWrite } from "./noteWork";
 import { hashOfBytes, LARGEST_SHOWN_BYTES, readContent } from "./readContent";
+import { joinRenames, movedPath, type Rename } from "./renames";
+import { headOf } from "./repositories";
 import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
-import { headOf } from "./takeUpCommits";
 import { noteWrite, saveNotes } from "./writeNoted";
 
 /**

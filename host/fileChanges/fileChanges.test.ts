@@ -40,7 +40,7 @@ import { Windows } from "../windows/windows";
 import { fileChangesChannels } from "./channels";
 import type { CommandWrite } from "./chatWrite";
 import { createFileChanges, type FileChanges } from "./fileChanges";
-import { logOf } from "./takeUpCommits";
+import { logOf } from "./repositories";
 
 const CALLER = { windowId: "1", pageId: "p" };
 const CHAT = "chat-a";

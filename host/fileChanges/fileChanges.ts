@@ -34,7 +34,6 @@ import {
   noteCommandWrites,
   noteMove,
 } from "./chatWrite";
-import { type Rename, wholeRenames } from "./createRenames";
 import { decideInBoth } from "./decideInBoth";
 import { beginAnew } from "./earlierReverts";
 import { createFindAgain, type FindAgain, type SearchedFolders } from "./findAgain";
@@ -51,6 +50,7 @@ import { noticeChanges } from "./noticeChanges";
 import { openReviews } from "./openReviews";
 import { placeOf } from "./placeOf";
 import { readContent } from "./readContent";
+import { type Rename, wholeRenames } from "./renames";
 import { hashOf, type ReviewedChat, readHashes, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { undoReverts } from "./undoReverts";
@@ -206,7 +206,7 @@ export function createFileChanges({ windows, threads, searched, ...options }: Op
     },
   });
   const { which, opened, review, reviewEach } = reviews;
-  const renames = followRenames(reviews, windows, threads);
+  const renames = followRenames(reviews, windows);
 
   /** Runs `write`, which writes the file for an agent's tool or for the chat's review. */
   async function followWrite(file: ChatFile, write: () => Promise<void>): Promise<void> {

@@ -5,9 +5,9 @@ import { inPortions } from "../async/inPortions";
 import { isInside } from "../disk/followLinks";
 import { readIdentity } from "../disk/identityOf";
 import type { Threads } from "../threads/threads";
-import type { Rename } from "./createRenames";
 import { moveRows } from "./followRenames";
 import { nameOf } from "./placeOf";
+import type { Rename } from "./renames";
 import { type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import { fileChangeTasks } from "./threadTasks";
 

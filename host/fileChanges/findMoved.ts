@@ -1,7 +1,7 @@
 import { lstatSync } from "node:fs";
 import { sep } from "node:path";
-import { type Rename, renameOfFolder } from "./createRenames";
 import { type Content, readContent } from "./readContent";
+import { type Rename, renameOfFolder } from "./renames";
 
 /** A file that is gone since a command. */
 export interface GoneFile {

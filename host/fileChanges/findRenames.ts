@@ -1,9 +1,8 @@
 import { existsSync } from "node:fs";
-import type { Threads } from "../threads/threads";
 import type { CommandWrite } from "./chatWrite";
-import type { Rename } from "./createRenames";
 import type { GoneFile } from "./findMoved";
 import { readContent, reviewTextOf } from "./readContent";
+import type { Rename } from "./renames";
 import { listMade, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import { fileChangeTasks } from "./threadTasks";
 
@@ -11,11 +10,7 @@ import { fileChangeTasks } from "./threadTasks";
  * Returns which files the chat's command has renamed, for example with a script. `writes` are the files that it has
  * changed, made or deleted. A renamed file can have replaced one that the chat had made.
  */
-export async function findRenames(
-  chat: ReviewedChat,
-  threads: Threads,
-  writes: readonly CommandWrite[],
-): Promise<Rename[]> {
+export async function findRenames(chat: ReviewedChat, writes: readonly CommandWrite[]): Promise<Rename[]> {
   const rows = unrevertedRows(chat);
   const known = new Set(rows.map(({ filePath }) => filePath));
   const own = new Set(listMade(rows));
@@ -36,7 +31,7 @@ export async function findRenames(
       gone.push({ path, hash: written, text: copy?.text ?? "" });
     }
   if (!gone.length) return [];
-  const renames = await threads.run(fileChangeTasks.findMoved, gone, made, chat.commandsBegan);
+  const renames = await chat.threads.run(fileChangeTasks.findMoved, gone, made, chat.commandsBegan);
   // If both are the chat's, it has written the same file anew.
   return renames.filter(({ from, to }) => !own.has(from) || !own.has(to));
 }

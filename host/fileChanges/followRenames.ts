@@ -4,9 +4,13 @@ import type { FileRename } from "../../contract";
 import { createQueues } from "../async/inOrder";
 import { isInside } from "../disk/followLinks";
 import { moveVersions } from "../disk/keepVersion";
-import type { Threads } from "../threads/threads";
 import type { Windows } from "../windows/windows";
 import { type CommandWrite, noteMove } from "./chatWrite";
+import { findRenames } from "./findRenames";
+import { findMadeFolder } from "./madeFolders";
+import type { Reviews } from "./openReviews";
+import { nameOf } from "./placeOf";
+import { type ReviewRenames, renameReverted } from "./renameReverted";
 import {
   backwards,
   createRenames,
@@ -16,12 +20,7 @@ import {
   movedPath,
   type Rename,
   renameOfFolder,
-} from "./createRenames";
-import { findRenames } from "./findRenames";
-import { findMadeFolder } from "./madeFolders";
-import type { Reviews } from "./openReviews";
-import { nameOf } from "./placeOf";
-import { type ReviewRenames, renameReverted } from "./renameReverted";
+} from "./renames";
 import { listMade, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { chatOfReply } from "./whichReview";
@@ -120,7 +119,7 @@ interface FollowOptions {
   held?: ReadonlyMap<string, ReviewedChat>;
 }
 
-export function followRenames(reviews: Reviews, windows: Windows, threads: Threads): FollowedRenames {
+export function followRenames(reviews: Reviews, windows: Windows): FollowedRenames {
   const renames = createRenames();
   /** A revert renames files too. This makes sure that it's followed first, and not taken for the work of others. */
   const inOrder = createQueues();
@@ -210,7 +209,7 @@ export function followRenames(reviews: Reviews, windows: Windows, threads: Threa
       const isKnown = ({ filePath }: CommandWrite) =>
         known.some(({ from, to }) => isInside(filePath, from) || isInside(filePath, to));
       const others = writes.filter((write) => !isKnown(write));
-      const found = await reviews.review(chatId, (chat) => findRenames(chat, threads, others));
+      const found = await reviews.review(chatId, (chat) => findRenames(chat, others));
       followed.push(...(await followChat(found)));
       note(found.map(renameOfFolder), "chat");
       early = [];

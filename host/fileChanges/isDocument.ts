@@ -1,5 +1,5 @@
 import { MADE_HERE, OWN_DOCUMENT, TEXT_DOCUMENT } from "../disk/documents";
-import { findRoot } from "./takeUpCommits";
+import { findRoot } from "./repositories";
 
 /**
  * Whether the file is a document, of which earlier versions are kept beside it. In a repository, texts are part of the

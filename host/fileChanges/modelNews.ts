@@ -1,6 +1,6 @@
 import { access } from "node:fs/promises";
 import type { NameNews, ReviewNews } from "../../contract";
-import { backwards, isFreeName, movedPath, type Rename, wholeRenames } from "./createRenames";
+import { backwards, isFreeName, movedPath, type Rename, wholeRenames } from "./renames";
 import type { Snapshot } from "./snapshots";
 
 /**

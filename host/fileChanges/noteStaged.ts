@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { firstUse } from "../channels/firstUse";
-import { findRoot } from "./takeUpCommits";
+import { findRoot } from "./repositories";
 
 const git = firstUse(async () => ({
   ...(await import("../system/git/runGit")),

@@ -7,13 +7,14 @@ import { ignoreMissing } from "../storage/ignoreMissing";
 import type { Threads } from "../threads/threads";
 import type { TellUser } from "../windows/tellUser";
 import type { Windows } from "../windows/windows";
-import type { Rename } from "./createRenames";
 import { type FindAgain, followMoved } from "./findAgain";
 import { noticeChanges } from "./noticeChanges";
 import { readHash } from "./readContent";
+import type { Rename } from "./renames";
+import { logOf } from "./repositories";
 import { type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import { listOf, openSnapshots, type Snapshot } from "./snapshots";
-import { logOf, takeUpCommits } from "./takeUpCommits";
+import { takeUpCommits } from "./takeUpCommits";
 import { createFilesWatcher } from "./watchFiles";
 import { chatOfReply, openWhichReview, type WhichReview } from "./whichReview";
 import { settleWrites } from "./writeNoted";
@@ -169,18 +170,10 @@ export function openReviews(options: Options): Reviews {
     reviewWithoutCommits,
     reviewBoth: async (chatId, work) => {
       const [id, reply] = await which.allOf(chatId);
-      return reviewWithoutCommits(id, (chat) =>
-        reply
-          ? reviewWithoutCommits(reply, (ofReply) =>
-              work(
-                new Map([
-                  [id, chat],
-                  [reply, ofReply],
-                ]),
-              ),
-            )
-          : work(new Map([[id, chat]])),
-      );
+      return reviewWithoutCommits(id, (chat) => {
+        const both = new Map([[id, chat]]);
+        return reply ? reviewWithoutCommits(reply, (ofReply) => work(both.set(reply, ofReply))) : work(both);
+      });
     },
     whileClosed: (id, work) =>
       inOrder(id, () => {

@@ -5,8 +5,8 @@ import { inEncodingOf } from "../disk/writeFile";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
 import { rename } from "../storage/rename";
-import type { Rename } from "./createRenames";
 import { createModelNews, type ModelNews } from "./modelNews";
+import type { Rename } from "./renames";
 
 /**
  * A chat's agent can change files. The user then reviews the changes, and accepts or rejects them. When they reject a

@@ -1,11 +1,10 @@
-import { readFile, stat } from "node:fs/promises";
-import { dirname, join, resolve } from "node:path";
 import { firstUse } from "../channels/firstUse";
 import { pathInGit } from "../system/git/pathInGit";
 import { readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
 import { isChanged } from "./isChanged";
 import { addToBaseline, goBackTo, noteOthersWork } from "./noteWork";
 import { holdsConflict, readContent, reviewTextOf } from "./readContent";
+import { findRoot, readHeadOf } from "./repositories";
 import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { fileChangeTasks } from "./threadTasks";
@@ -15,59 +14,11 @@ const git = firstUse(async () => ({
   ...(await import("../system/git/automaticCommits")),
 }));
 
-/** The folder of the repository that a file lies in. `roots` keeps the answer for each folder that was looked at. */
-export function findRoot(
-  filePath: string,
-  roots = new Map<string, Promise<string | undefined>>(),
-): Promise<string | undefined> {
-  const folder = dirname(filePath);
-  const root =
-    roots.get(folder) ??
-    stat(join(folder, ".git")).then(
-      () => folder,
-      () => (dirname(folder) === folder ? undefined : findRoot(folder, roots)),
-    );
-  roots.set(folder, root);
-  return root;
-}
-
-/** Git's log of commits. In a worktree or submodule, `.git` is a file that names Git's own folder. */
-async function findLog(root: string): Promise<string> {
-  const path = join(root, ".git");
-  const [, elsewhere] = /^gitdir: (.+)/.exec(await readFile(path, "utf8").catch(() => "")) ?? [];
-  return join(elsewhere ? resolve(root, elsewhere) : path, "logs", "HEAD");
-}
-
-const NO_COMMIT = "0".repeat(40);
-const heads = new Map<string, { stamp: string; head: Promise<string | null> }>();
-
-/** The repository's latest commit, as a place in Git's log. Git is only asked again when its log has changed. */
-async function readHeadOf(root: string): Promise<string | null> {
-  const log = await stat(await findLog(root)).catch(() => null);
-  const stamp = log ? `${log.size} ${log.mtimeMs}` : "";
-  const known = heads.get(root);
-  if (stamp && known?.stamp === stamp) return known.head;
-  const head = git().then(({ readPlace }) => readPlace(root));
-  heads.set(root, { stamp, head });
-  head.catch(() => heads.delete(root));
-  return head;
-}
-
-/** Git's log for the file's repository. Each commit changes the log. */
-export async function logOf(filePath: string): Promise<string[]> {
-  const root = await findRoot(filePath);
-  return root ? [await findLog(root)] : [];
-}
-
-/** The latest commit of the file's repository, as a place in Git's log; null without a repository or a commit. */
-export async function headOf(filePath: string): Promise<string | null> {
-  const root = await findRoot(filePath);
-  return root ? readHeadOf(root).catch(() => null) : null;
-}
-
 /** Where the file is, and then where it was before, the latest place first. Git is given one path on each line. */
 const pathsOf = ({ filePath, formerPaths = [] }: Snapshot): string[] =>
   [filePath, ...formerPaths.toReversed()].filter((path) => !path.includes("\n"));
+
+const NO_COMMIT = "0".repeat(40);
 
 /** Files under review whose repository has new commits since the place `from` in Git's log. `to` is the latest one. */
 interface Committed {

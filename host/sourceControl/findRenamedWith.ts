@@ -1,7 +1,7 @@
 import { join, posix } from "node:path";
 import { createPause } from "../async/createPause";
 import { isInside } from "../disk/followLinks";
-import { movedPath, type Rename, renameOfFolder } from "../fileChanges/createRenames";
+import { movedPath, type Rename, renameOfFolder } from "../fileChanges/renames";
 import { pathInGit } from "../system/git/pathInGit";
 import { gitOnPaths } from "../system/git/paths";
 import { runGit } from "../system/git/runGit";

@@ -8,7 +8,7 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import type { GitResult, ModelPreset } from "../../contract";
 import { needsProgram } from "../../tests/support/programs";
 import { GIT_ENV, shellIn } from "../../tests/support/repository";
-import { createRenames } from "../fileChanges/createRenames";
+import { createRenames } from "../fileChanges/renames";
 import type { CallModel } from "../models/modelCall";
 import { runGit } from "../system/git/runGit";
 import { suggestCommitMessage } from "./commitMessage";

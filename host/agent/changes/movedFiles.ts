@@ -1,7 +1,7 @@
 import { lstatSync } from "node:fs";
 import { basename, join, resolve } from "node:path";
 import { identityOf } from "../../disk/identityOf";
-import { type Rename, withoutReplacing } from "../../fileChanges/createRenames";
+import { type Rename, withoutReplacing } from "../../fileChanges/renames";
 import { skimCommand } from "../commands/skimCommand";
 
 /** Returns which files and folders are at these paths now. */

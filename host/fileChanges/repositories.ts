@@ -1,0 +1,51 @@
+import { readFile, stat } from "node:fs/promises";
+import { dirname, join, resolve } from "node:path";
+
+/** The folder of the repository that a file lies in. `roots` keeps the answer for each folder that was looked at. */
+export function findRoot(
+  filePath: string,
+  roots = new Map<string, Promise<string | undefined>>(),
+): Promise<string | undefined> {
+  const folder = dirname(filePath);
+  const root =
+    roots.get(folder) ??
+    stat(join(folder, ".git")).then(
+      () => folder,
+      () => (dirname(folder) === folder ? undefined : findRoot(folder, roots)),
+    );
+  roots.set(folder, root);
+  return root;
+}
+
+/** Git's log of commits. In a worktree or submodule, `.git` is a file that names Git's own folder. */
+async function findLog(root: string): Promise<string> {
+  const path = join(root, ".git");
+  const [, elsewhere] = /^gitdir: (.+)/.exec(await readFile(path, "utf8").catch(() => "")) ?? [];
+  return join(elsewhere ? resolve(root, elsewhere) : path, "logs", "HEAD");
+}
+
+const heads = new Map<string, { stamp: string; head: Promise<string | null> }>();
+
+/** The repository's latest commit, as a place in Git's log. Git is only asked again when its log has changed. */
+export async function readHeadOf(root: string): Promise<string | null> {
+  const log = await stat(await findLog(root)).catch(() => null);
+  const stamp = log ? `${log.size} ${log.mtimeMs}` : "";
+  const known = heads.get(root);
+  if (stamp && known?.stamp === stamp) return known.head;
+  const head = import("../system/git/automaticCommits").then(({ readPlace }) => readPlace(root));
+  heads.set(root, { stamp, head });
+  head.catch(() => heads.delete(root));
+  return head;
+}
+
+/** Git's log for the file's repository. Each commit changes the log. */
+export async function logOf(filePath: string): Promise<string[]> {
+  const root = await findRoot(filePath);
+  return root ? [await findLog(root)] : [];
+}
+
+/** The latest commit of the file's repository, as a place in Git's log; null without a repository or a commit. */
+export async function headOf(filePath: string): Promise<string | null> {
+  const root = await findRoot(filePath);
+  return root ? readHeadOf(root).catch(() => null) : null;
+}
