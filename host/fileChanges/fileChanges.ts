@@ -4,12 +4,14 @@
  * decisions.
  *
  * Usually a chat has two reviews: one of all its changes, and one of the changes in its last reply (`whichReview.ts`).
- * In this folder, a variable `chat` holds one of these reviews (`ReviewedChat`).
+ * In this folder, a variable `chat` holds one of these reviews (`ReviewedChat`), and `row` the snapshot of one file.
  *
- * `chatWrite.ts` puts a file under review, `findAgain.ts` follows it when somebody moves it, and `noteWork.ts` keeps the
- * work of the user apart from that of the chat.
+ * `chatWrite.ts` puts a file under review, and `noteWork.ts` keeps the work of the user apart from that of the chat.
  * `listChanges.ts` shows the changes, `writeReviewed.ts` and `revertFile.ts` write what the user has decided, and
  * `undoReverts.ts` takes that back.
+ *
+ * If a file is renamed or moved, its review goes along (`followRenames.ts`). `findRenames.ts` finds out what a command of the
+ * chat has renamed, and `findAgain.ts` what somebody else has. `renameReverted.ts` gives a reverted file its old name.
  */
 
 import { randomUUID } from "node:crypto";

@@ -25,13 +25,9 @@ export async function noteOwnWrite({ snapshots }: ReviewedChat, row: Snapshot): 
   const content = await readContent(row.filePath);
   row.lastSeen = hashOf(content);
   row.identity = await readIdentity(row.filePath);
-  await keepAsWritten(snapshots, row, content?.isExact === true);
+  if (content?.isExact) await snapshots.keep(row.snapshotId, "written", row.filePath);
   row.written = row.lastSeen;
   row.away = row.own = undefined;
-}
-
-async function keepAsWritten(snapshots: ReviewedChat["snapshots"], row: Snapshot, isText: boolean) {
-  if (isText) await snapshots.keep(row.snapshotId, "written", row.filePath);
 }
 
 /**
@@ -144,7 +140,7 @@ export async function moveToBaseline(
     // A file that the chat has made has no `baselineMode`. It exists without the chat's changes if others have replaced it.
     row.baselineExisted = merged.trim() !== "" || row.baselineMode !== undefined;
   }
-  await keepAsWritten(snapshots, row, current?.isExact === true);
+  if (current?.isExact) await snapshots.keep(row.snapshotId, "written", row.filePath);
   if (changes === "gone" && row.away === undefined) row.away = row.written;
   // With "none", the chat's changes can still come back. The user may just have switched to another branch.
   if (changes === "back" || changes === "there") row.away = undefined;
