@@ -4,6 +4,7 @@ import { dirname, join } from "node:path";
 import { createQueues } from "../async/inOrder";
 import { isFileName } from "../chats/chatFolder";
 import { ignoreMissing } from "../storage/ignoreMissing";
+import { createPathWatch, type PathWatch } from "../storage/watchPaths";
 import type { Threads } from "../threads/threads";
 import type { TellUser } from "../windows/tellUser";
 import type { Windows } from "../windows/windows";
@@ -15,7 +16,6 @@ import { logOf } from "./repositories";
 import { type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import { listOf, openSnapshots, type Snapshot } from "./snapshots";
 import { takeUpCommits } from "./takeUpCommits";
-import { createFilesWatcher } from "./watchFiles";
 import { chatOfReply, openWhichReview, type WhichReview } from "./whichReview";
 import { settleWrites } from "./writeNoted";
 
@@ -74,7 +74,7 @@ export function openReviews(options: Options): Reviews {
   const inOrder = createQueues();
   const opened: Reviews["opened"] = new Map();
   const gathering = new Map<string, NodeJS.Timeout>();
-  const watched = new Map<string, { count: number; watcher: ReturnType<typeof createFilesWatcher> }>();
+  const watched = new Set<{ chatId: string; watch: PathWatch }>();
   const folder = join(dataDir, "file-changes");
   const which = openWhichReview(join(folder, "shared.json"), reportDamage);
 
@@ -142,17 +142,17 @@ export function openReviews(options: Options): Reviews {
     gathering.set(id, setTimeout(tell, GATHER_MS).unref());
   }
 
-  /** Makes the review's watchers watch the files that are in it now. */
+  /** Watches the files that are in the review now. */
   async function followFiles(id: string): Promise<void> {
     const chat = await opened.get(id);
-    if (!chat) return;
-    const watchers = which.namesOf(id).flatMap((name) => watched.get(name)?.watcher ?? []);
-    if (!watchers.length) return;
+    const names = which.namesOf(id);
+    const listWatches = () => [...watched].filter(({ chatId }) => names.includes(chatId));
+    if (!chat || !listWatches().length) return;
     const files = unrevertedRows(chat).map(({ filePath }) => filePath);
     // When the user commits changes, they count as accepted. So git's logs are watched too.
     const oneOfEachFolder = new Map(files.map((filePath) => [dirname(filePath), filePath])).values();
     const logs = await Promise.all([...oneOfEachFolder].map(logOf));
-    for (const watcher of watchers) watcher.watch([...files, ...logs.flat()]);
+    await Promise.all(listWatches().map(({ watch }) => watch.set([...files, ...logs.flat()])));
   }
 
   return {
@@ -183,22 +183,16 @@ export function openReviews(options: Options): Reviews {
     watch: (chatId) => {
       const check = () =>
         void review(chatId, (chat) => noticeChanges(chat, "externalChange")).catch(() => {});
-      const entry = watched.get(chatId) ?? { count: 0, watcher: createFilesWatcher(check) };
-      watched.set(chatId, entry);
-      entry.count++;
-      // Nobody has watched the files until now. So this also finds out what has changed in the meantime.
-      if (entry.count === 1)
-        void which
-          .of(chatId)
-          .then((id) => review(id, () => followFiles(id)))
-          .then(check, () => {});
-      let ended = false;
+      const entry = { chatId, watch: createPathWatch(check) };
+      watched.add(entry);
+      // Nobody may have watched the files until now. So this also finds out what has changed in the meantime.
+      void which
+        .of(chatId)
+        .then((id) => review(id, () => followFiles(id)))
+        .then(check, () => {});
       return () => {
-        if (ended) return;
-        ended = true;
-        if (--entry.count > 0) return;
-        entry.watcher.close();
-        watched.delete(chatId);
+        watched.delete(entry);
+        void entry.watch.set([]);
       };
     },
   };

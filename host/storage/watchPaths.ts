@@ -69,7 +69,8 @@ export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 
     laying = laying.then(async () => {
       const old = watchers;
       watchers = [];
-      for (const path of paths) {
+      for (const [index, path] of paths.entries()) {
+        if (index % AT_ONCE === AT_ONCE - 1) await new Promise(setImmediate);
         // Windows lets nobody move or delete a folder while one inside it is watched. So there, files are looked at
         // regularly.
         if (process.platform === "win32" && depth === 0) {
