@@ -522,7 +522,7 @@ it("leaves what the user has written in a sentence, and behind it, when the chat
   expect(await readFile(at("a.md"), "utf8")).toBe(text("confesion", "", ", honestly,", " That is all."));
 });
 
-describe("taking back a chat's corrections leaves what the user has since done in the same paragraph", () => {
+describe("taking back a chat's corrections, and undoing that, leaves what the user has since done in the same paragraph", () => {
   const thanks = (the = "teh") => `My thanks go to ${the} city of Kiel for the room.`;
   const geese = (bitten = "biten") =>
     `The geese of Saltmarsh exist. One of them has ${bitten} me in the leg.`;
@@ -530,7 +530,7 @@ describe("taking back a chat's corrections leaves what the user has since done i
   const before = text(thanks(), geese());
   const after = text(thanks("the"), geese("bitten"));
 
-  it.each<[string, (text: string) => string]>([
+  const edits: [string, (text: string) => string][] = [
     [
       "deleted a sentence beside the corrected one",
       (all) => all.replace("The geese of Saltmarsh exist. ", ""),
@@ -541,13 +541,25 @@ describe("taking back a chat's corrections leaves what the user has since done i
     ["joined the paragraphs", (all) => all.replace("room.\n\nThe", "room. The")],
     ["split the paragraph", (all) => all.replace("exist. One", "exist.\n\nOne")],
     ["changed another word", (all) => all.replace("city", "town")],
-  ])("%s", async (_, change) => {
+  ];
+  it.each(edits)("%s", async (_, change) => {
     await writeFile(at("a.md"), before);
     await chatWrites("a.md", after);
     await writeFile(at("a.md"), change(after));
     await list();
     await fcs["fcs:revertAll"](CALLER, { chatId });
     expect(await readFile(at("a.md"), "utf8")).toBe(change(before));
+  });
+
+  it.each(edits)("%s before the undo", async (_, change) => {
+    await writeFile(at("a.md"), before);
+    await chatWrites("a.md", after);
+    await list();
+    const [{ deletedRow }] = await fcs["fcs:revertAll"](CALLER, { chatId });
+    await writeFile(at("a.md"), change(before));
+    await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds: [deletedRow?.snapshotId ?? ""] });
+    expect(await readFile(at("a.md"), "utf8")).toBe(change(after));
+    expect(await readdir(folder)).not.toContain("Earlier versions");
   });
 });
 
