@@ -42,11 +42,11 @@ import { createFindAgain, type FindAgain, type SearchedFolders } from "./findAga
 import { followRenames } from "./followRenames";
 import { noteStaged } from "./noteStaged";
 import {
-  goBackTo,
   moveToBaseline,
   noteMixedWork,
   noteOthersWork,
   noteOthersWorkAfterCommand,
+  noteWhatIsLeft,
 } from "./noteWork";
 import { noticeChanges } from "./noticeChanges";
 import { openReviews } from "./openReviews";
@@ -378,7 +378,7 @@ export function createFileChanges({ windows, threads, searched, ...options }: Op
         for (const id of [...opened.keys()])
           await review(id, async (chat) => {
             for (const row of unrevertedRows(chat))
-              if (row.filePath === path) await goBackTo(chat, row, editedFrom);
+              if (row.filePath === path) await noteWhatIsLeft(chat, row, editedFrom);
           });
       };
       await inFileOrder(path, () => besideCommands(new Set([path]), writeAndNote));

@@ -188,7 +188,11 @@ async function keepOwn(chat: ReviewedChat, row: Snapshot, current: ReviewText | 
  * Notes that only `text` is left of what the chat has written, since the user has replaced the rest. `moveToBaseline` then
  * compares the file with this text.
  */
-export async function goBackTo({ snapshots }: ReviewedChat, row: Snapshot, text: string): Promise<void> {
+export async function noteWhatIsLeft(
+  { snapshots }: ReviewedChat,
+  row: Snapshot,
+  text: string,
+): Promise<void> {
   if (row.written === undefined) return;
   await snapshots.replace(row.snapshotId, "written", text);
   row.written = hashOf(await readContent(snapshots.pathOf(row.snapshotId, "written")));

@@ -2,7 +2,7 @@ import { firstUse } from "../channels/firstUse";
 import { pathInGit } from "../system/git/pathInGit";
 import { readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
 import { isChanged } from "./isChanged";
-import { addToBaseline, goBackTo, noteOthersWork } from "./noteWork";
+import { addToBaseline, noteOthersWork, noteWhatIsLeft } from "./noteWork";
 import { holdsConflict, readContent, reviewTextOf } from "./readContent";
 import { findRoot, readHeadOf } from "./repositories";
 import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
@@ -131,7 +131,7 @@ async function takeUp(
   const addCommit = async (text: string) =>
     (await threads.run(fileChangeTasks.withOthersChanges, wanted, earlier, text, true)) ?? text;
   const [accepted, present] = [await addCommit(baseline?.text ?? ""), await addCommit(written.text)];
-  if (present !== written.text) await goBackTo(chat, row, present);
+  if (present !== written.text) await noteWhatIsLeft(chat, row, present);
   await setAccepted(chat, row, accepted === present ? await readWritten(chat, row) : accepted);
   return accepted !== baseline?.text;
 }
