@@ -1,12 +1,8 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
-import { firstUse } from "../channels/firstUse";
+import { gitOnPaths } from "../system/git/paths";
+import { runGit } from "../system/git/runGit";
 import { findRoot } from "./repositories";
-
-const git = firstUse(async () => ({
-  ...(await import("../system/git/runGit")),
-  ...(await import("../system/git/paths")),
-}));
 
 /**
  * Files can be staged with an agent's changes, by the user or by a command such as `git add` or `git mv`. After a revert,
@@ -32,7 +28,6 @@ export async function noteStaged(files: ReadonlySet<string>): Promise<() => Prom
       const stale = different.filter(
         (path) => isAsStaged(before, path) || !changed.has(path) || isBack(path),
       );
-      const { gitOnPaths } = await git();
       const filtered = await listFiltered(root, stale);
       const isUnstaged = (path: string) => now.get(path) === "restored" || filtered.includes(path);
       const left = stale.filter((path) => !isUnstaged(path));
@@ -42,8 +37,8 @@ export async function noteStaged(files: ReadonlySet<string>): Promise<() => Prom
   };
 }
 
-const diff = async (root: string, ...args: string[]) =>
-  (await git()).runGit("unasked", root, ["diff", "-z", "--no-renames", ...args]);
+const diff = (root: string, ...args: string[]) =>
+  runGit("unasked", root, ["diff", "-z", "--no-renames", ...args]);
 
 const listDifferent = async (root: string, ...from: string[]) =>
   (await diff(root, "--name-only", ...from)).split("\0");
@@ -55,7 +50,7 @@ const listDifferent = async (root: string, ...from: string[]) =>
 async function listFiltered(root: string, paths: readonly string[]): Promise<string[]> {
   if (!paths.length) return [];
   const call = { input: paths.join("\0") };
-  const listed = await (await git()).runGit("unasked", root, ["check-attr", "-z", "--stdin", "filter"], call);
+  const listed = await runGit("unasked", root, ["check-attr", "-z", "--stdin", "filter"], call);
   const found = [...listed.matchAll(/([^\0]+)\0filter\0([^\0]+)\0/g)];
   return found.flatMap(([, path, filter]) => (filter === "unspecified" ? [] : path));
 }

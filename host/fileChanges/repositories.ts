@@ -1,5 +1,6 @@
 import { readFile, stat } from "node:fs/promises";
 import { dirname, join, resolve } from "node:path";
+import { readPlace } from "../system/git/automaticCommits";
 
 /** The folder of the repository that a file lies in. `roots` keeps the answer for each folder that was looked at. */
 export function findRoot(
@@ -32,7 +33,7 @@ export async function readHeadOf(root: string): Promise<string | null> {
   const stamp = log ? `${log.size} ${log.mtimeMs}` : "";
   const known = heads.get(root);
   if (stamp && known?.stamp === stamp) return known.head;
-  const head = import("../system/git/automaticCommits").then(({ readPlace }) => readPlace(root));
+  const head = readPlace(root);
   heads.set(root, { stamp, head });
   head.catch(() => heads.delete(root));
   return head;

@@ -1,5 +1,6 @@
-import { firstUse } from "../channels/firstUse";
+import { listSteps } from "../system/git/automaticCommits";
 import { pathInGit } from "../system/git/pathInGit";
+import { readCommitted } from "../system/git/readCommitted";
 import { readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
 import { isChanged } from "./isChanged";
 import { addToBaseline, noteOthersWork, noteWhatIsLeft } from "./noteWork";
@@ -8,11 +9,6 @@ import { findRoot, readHeadOf } from "./repositories";
 import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { fileChangeTasks } from "./threadTasks";
-
-const git = firstUse(async () => ({
-  ...(await import("../system/git/readCommitted")),
-  ...(await import("../system/git/automaticCommits")),
-}));
 
 /** Where the file is, and then where it was before, the latest place first. Git is given one path on each line. */
 const pathsOf = ({ filePath, formerPaths = [] }: Snapshot): string[] =>
@@ -54,7 +50,6 @@ export async function takeUpCommits(chat: ReviewedChat): Promise<void> {
   if (!groups.size) return;
   let isNews = false;
   for (const { root, from, to, rows } of groups.values()) {
-    const { readCommitted, listSteps } = await git();
     for (const { commits, isAutomatic } of await listSteps(root, from, to)) {
       const names = rows.map((row) =>
         pathsOf(row).flatMap((path) => commits.map((commit) => `${commit}:${pathInGit(root, path)}`)),
