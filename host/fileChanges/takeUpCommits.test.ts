@@ -54,19 +54,6 @@ describe("in a repository", () => {
     expect(await readFile(at("a.txt"), "utf8")).toBe(left.replaceAll("\n", lineEnd));
   });
 
-  it("doesn't take its own revert for the user's work when the chat makes the change again", async () => {
-    shellIn(folder)("echo data > .gitignore; echo 1 > a.txt; git init -q; git add .; git commit -qm One");
-    const change = () => runForChat(changes, folder, chatId, "echo 2 > a.txt");
-    await change();
-    await commitAutomatically("a.txt");
-    await list();
-    await fcs["fcs:revertAll"](CALLER, { chatId });
-    expect(await readFile(at("a.txt"), "utf8")).toBe("1\n");
-    expect(await change()).toBe("");
-    await writeFile(at("a.txt"), "mine\n");
-    expect(await change()).toContain("thrown away");
-  });
-
   it("leaves a file alone that the chat has made and the user has committed, and then changed", async () => {
     const run = shellIn(folder);
     run("git init -q");

@@ -20,7 +20,6 @@ import { createQueues } from "../../async/inOrder";
 import { followLinks, isInside } from "../../disk/followLinks";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { listChanges } from "../../fileChanges/listChanges";
-import { hashOfBytes } from "../../fileChanges/readContent";
 import type { Project } from "../../storage/knownProjects";
 import type { Threads } from "../../threads/threads";
 import type { TellUser } from "../../windows/tellUser";
@@ -64,29 +63,20 @@ export async function openCommandChanges(
 
   /** Finds files in which the command has thrown away uncommitted changes from before the chat. */
   async function findThrownAway(chatId: string, files: readonly FoundChange[]): Promise<string[]> {
-    const discarded = files.filter(({ isDiscarded }) => isDiscarded);
+    const discarded = files.flatMap(({ isDiscarded, filePath }) => (isDiscarded ? filePath : []));
     if (discarded.length === 0) return [];
-    const { entries, left } = await fileChanges
-      .review(chatId, async (chat) => ({
-        ...(await listChanges(chat)),
-        left: chat.snapshots.rows.flatMap(({ reverted, lastSeen }) => (reverted ? lastSeen : [])),
-      }))
-      .catch(() => ({ entries: [], left: [] as string[] }));
+    const { entries } = await fileChanges.review(chatId, listChanges).catch(() => ({ entries: [] }));
     // The others are now as they were then.
     const different = entries.flatMap(({ completed, filePath }) => (completed ? [] : filePath));
-    // A revert of the chat's own changes isn't the user's work, and the chat may make them again.
-    const isReverted = ({ before }: FoundChange) => before !== null && left.includes(hashOfBytes(before));
-    return discarded.flatMap((file) =>
-      different.includes(file.filePath) && !isReverted(file) ? file.filePath : [],
-    );
+    return discarded.filter((path) => different.includes(path));
   }
 
   async function beginCommand(projectFolder: string, command: string, chatId?: string) {
     const folder = await followLinks(projectFolder);
     const named = await readNamedFolders(command, folder);
-    // A server can run for days. What the user deletes meanwhile would still take its space if it were held.
+    // A server can run for days. If files were held, those that the user deletes meanwhile would still take their space, and
+    // looking for saves costs a little.
     const watched = await watchFiles(command, folder, named, findOthers(chatId), chatId && heldDir);
-    // A server can run for days, and looking for saves costs a little.
     const findLostSaves = chatId ? followSavedDocuments(watched.contents) : undefined;
     const savedTexts = followSavedTexts(fileChanges, threads);
     const endFollowing = fileChanges.followWrites({
