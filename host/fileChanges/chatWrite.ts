@@ -64,6 +64,7 @@ export async function beginChatWrite(
   const before = hashOf(content);
   if (known && !known.completed) {
     await (chat.runningCommands > 0 ? noteMixedWork : noteOthersWork)(chat, known);
+    if (known.isOnlyMoved) await snapshots.keep(known.snapshotId, "baseline", filePath);
     willBeWritten(known);
     await saveNotes(chat, [known]);
     beingWritten.add(known);
@@ -236,7 +237,7 @@ async function findFile(path: string, known: ReadonlySet<string>): Promise<strin
 
 /**
  * Call this when a command of the chat has renamed a file or folder. If no file under review shows this yet, the file comes
- * under review, or one of those in the folder.
+ * under review, or one of those in the folder. This doesn't save the review.
  */
 export async function noteMove(chat: ReviewedChat, rename: Rename): Promise<void> {
   if (!existsSync(rename.to)) return;
@@ -252,11 +253,33 @@ export async function noteMove(chat: ReviewedChat, rename: Rename): Promise<void
     renamed,
     madeFolder: await findMadeFolder(rows, filePath, chat.commandsBegan || undefined),
   };
-  await snapshots.keep(row.snapshotId, "baseline", filePath);
+  // Another command that is still running may change the file.
+  if (chat.runningCommands <= 1 && !(await readContent(filePath))?.isExact) row.isOnlyMoved = true;
+  else await snapshots.keep(row.snapshotId, "baseline", filePath);
   await noteOwnWrite(chat, row);
   snapshots.rows.push(row);
-  await snapshots.save();
-  chat.changed();
+}
+
+/** Copies of files that were only moved, by the files' paths. */
+export type CopiesOfMoved = Map<string, Promise<string>>;
+
+/**
+ * Call this before a command of the chat starts, which may change files that the chat has only moved until now. Both reviews
+ * of the chat share their `copies`.
+ */
+export async function keepMoved(chat: ReviewedChat, copies: CopiesOfMoved): Promise<void> {
+  const { snapshots } = chat;
+  const moved = unrevertedRows(chat).filter(({ isOnlyMoved, completed }) => isOnlyMoved && !completed);
+  await inPortions(moved, ({ snapshotId, filePath }) => {
+    const copying = (copies.get(filePath) ?? Promise.resolve(filePath)).then(async (source) => {
+      // If the disk is full, the command still runs.
+      await snapshots.keep(snapshotId, "baseline", source).catch(() => {});
+      return snapshots.pathOf(snapshotId, "baseline");
+    });
+    copies.set(filePath, copying);
+    return copying;
+  });
+  if (moved.length) await snapshots.save();
 }
 
 /**

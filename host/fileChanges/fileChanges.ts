@@ -30,9 +30,11 @@ import {
   beginChatWrite,
   type ChangeSource,
   type CommandWrite,
+  type CopiesOfMoved,
   cancelChatWrite,
   finishChatWrite,
   joinMoves,
+  keepMoved,
   noteCommandWrites,
   noteMove,
 } from "./chatWrite";
@@ -327,6 +329,7 @@ export function createFileChanges({ windows, threads, searched, ...options }: Op
       await reviewEach(chatId, async (chat) => {
         if (files.length) await noteCommandWrites(chat, files);
         for (const rename of wholeRenames(renamed)) await noteMove(chat, rename);
+        if (renamed.length) await chat.snapshots.save().then(chat.changed);
         if (source !== "unknown") await noteOthersWorkAfterCommand(chat, source === "git");
       });
       for (const { filePath, before } of placed) {
@@ -360,11 +363,13 @@ export function createFileChanges({ windows, threads, searched, ...options }: Op
       return isReviewed;
     },
     beginCommand: async (chatId) => {
+      const copies: CopiesOfMoved = new Map();
       for (const follower of followers) await follower.mayWrite?.(chatId, "command");
       return reviewEach(chatId, async (chat) => {
         try {
           for (const [row, hash] of await readHashes(unrevertedRows(chat)))
             if (hash !== row.written) await noteOthersWork(chat, row);
+          await keepMoved(chat, copies);
         } finally {
           if (!chat.runningCommands++) chat.commandsBegan = Date.now();
         }

@@ -117,6 +117,43 @@ it("gives files and folders that a command has renamed their old names, whether 
   expect(await textFiles()).toEqual(["b.txt", "lib/c.txt", "lib/inner/d.txt", "new-a.txt"]);
 });
 
+it.each([
+  { next: "a command changes", now: "photo", undone: "photo, smaller" },
+  { next: "a tool changes", now: "photo", undone: "new" },
+  { next: "a command deletes", now: "photo" },
+  { next: "the user changes", now: "mine", undone: "mine" },
+  { next: "the user changes after the revert", now: "mine", undone: "mine" },
+])(
+  "makes no copy of a photo that a command only moves, and reverts it also if $next it",
+  async ({ next, now, undone }) => {
+    const photo = (text: string) => `\0${text}`;
+    const read = (name: string) => readFile(at(name), "utf8").catch(() => undefined);
+    const copies = async () => {
+      const names = await readdir(at("data/file-changes"), { recursive: true });
+      return names.filter((name) => /\.(baseline|written|reverted)$/.test(name));
+    };
+    await writeFile(at("a.jpg"), photo("photo"));
+    const { mtimeMs } = await stat(at("a.jpg"));
+    await runForChat(changes, folder, chatId, "mkdir Summer; mv a.jpg Summer");
+    expect(await list()).toMatchObject([{ moved: { from: at("a.jpg"), to: at("Summer/a.jpg") } }]);
+    if (next === "a command changes")
+      await runForChat(changes, folder, chatId, "printf ', smaller' >> Summer/a.jpg");
+    if (next === "a command deletes") await runForChat(changes, folder, chatId, "rm Summer/a.jpg");
+    if (next === "a tool changes") await chatWrites("Summer/a.jpg", photo("new"));
+    if (next === "the user changes") await writeFile(at("Summer/a.jpg"), photo("mine"));
+    await list();
+    await fcs["fcs:revertAll"](CALLER, { chatId });
+    if (next === "the user changes after the revert") {
+      expect([await copies(), (await stat(at("a.jpg"))).mtimeMs]).toEqual([[], mtimeMs]);
+      await writeFile(at("a.jpg"), photo("mine"));
+    }
+    expect([await read("a.jpg"), await read("Summer/a.jpg")]).toEqual([photo(now), undefined]);
+    const snapshotIds = (await fcs["fcs:reverts"](CALLER, { chatId })).map((one) => one.snapshotId);
+    await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds });
+    expect([await read("a.jpg"), await read("Summer/a.jpg")]).toEqual([undefined, undone && photo(undone)]);
+  },
+);
+
 it("moves no document away from the user when a later reply is reverted", async () => {
   const told: string[] = [];
   start((text) => told.push(text));

@@ -105,7 +105,9 @@ export async function moveToBaseline(
   const hash = hashOf(current);
   if (hash === row.written) return;
   await settleDecisions(chat, row);
-  let changes = findChanges(row, hash, hashOf(await readBaseline(chat, row)));
+  // The baseline of a file that was only moved is gone, now that others have changed the file.
+  const baseline = row.isOnlyMoved ? row.written : hashOf(await readBaseline(chat, row));
+  let changes = findChanges(row, hash, baseline ?? null);
   // While a merge has conflicts, the file holds both versions. Only the settled text tells what is left of the chat's.
   if (changes !== "none" && holdsConflict(current)) return;
   const canBeThere = changes !== "none" || (row.away !== undefined && row.own);

@@ -46,7 +46,22 @@ export function reviewTextOf(bytes: Buffer): ReviewText {
   return { text: text.replace(/^\uFEFF/, ""), isExact: isExact(text, bytes), hash };
 }
 
+/** What is being read, and the latest content of files that aren't text. `stamp` tells the file's state. */
+const lastRead = new Map<string, { stamp: string; content: Promise<Content | null> }>();
+
+/** Photos and the like are large and seldom change, so they're only read again if they have changed. */
 export async function readContent(path: string): Promise<Content | null> {
+  const stamp = await stampOf(path);
+  const known = lastRead.get(path);
+  if (stamp && known?.stamp === stamp) return known.content;
+  const reading = readAnew(path);
+  if (stamp) lastRead.set(path, { stamp, content: reading });
+  const content = await reading;
+  if (content?.size === undefined) lastRead.delete(path);
+  return content;
+}
+
+async function readAnew(path: string): Promise<Content | null> {
   try {
     const stats = await stat(path);
     // If a folder or a device is in the file's place, the file itself is gone.

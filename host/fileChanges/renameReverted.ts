@@ -126,6 +126,8 @@ export async function renameReverted(
     isLast = left.length === waiting.length && !(await makeRoom(left));
     waiting = left;
   }
+  await chat.snapshots.save();
+  chat.changed();
   for (const notice of notices) chat.tellUser(notice);
   return { renamed, refused };
 }

@@ -67,7 +67,10 @@ async function beginRevert(
     row.calls = undefined;
   }
   const accepted = await inEncodingOf(filePath, text, snapshots.pathOf(row.snapshotId, "baseline"));
-  if (current) await snapshots.keep(row.snapshotId, "reverted", filePath);
+  // The chat may have only moved the file. Its baseline then already is a copy of it.
+  const isAsBefore = hashOf(current) === hashOf(await readBaseline(chat, row));
+  const source = isAsBefore ? snapshots.pathOf(row.snapshotId, "baseline") : filePath;
+  if (current) await snapshots.keep(row.snapshotId, "reverted", source);
   let keptVersion: string | undefined;
   // Once the user has worked on a letter, each version of it can be one that they saved while a command ran.
   const isOfUser = current && !current.isExact && (row.mayBeUsers || (await versionsOf(filePath)).length > 0);

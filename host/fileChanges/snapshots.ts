@@ -1,6 +1,7 @@
-import { chmod, constants, copyFile, mkdir, open, readFile, rm, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { chmod, constants, copyFile, link, mkdir, open, readFile, rm, writeFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
 import type { AcceptedMap } from "../../contract";
+import { isInside } from "../disk/followLinks";
 import { inEncodingOf } from "../disk/writeFile";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
@@ -25,6 +26,11 @@ export interface Snapshot {
   /** false if the chat made the file */
   baselineExisted: boolean;
   baselineMode?: number;
+  /**
+   * Set if the chat has only moved the file, and it isn't text but a photo or the like. It then has no copies, since the file
+   * itself is its baseline. `keepMoved` copies it before the chat can change it.
+   */
+  isOnlyMoved?: true;
   /** set if a command of the chat has renamed the file, or its folder, since the user last accepted the file */
   renamed?: Rename;
   /** the topmost folder that the chat made for this file or an earlier one */
@@ -117,7 +123,7 @@ export interface ChatSnapshots extends ModelNews {
   /** the files of which the user has accepted or committed changes that are no longer under review */
   kept: Set<string>;
   save(): Promise<void>;
-  /** Copies a file, and waits until the copy is safely on the disk. */
+  /** Copies a file or another copy, and waits until the copy is safely on the disk. */
   keep(snapshotId: string, part: Part, path: string): Promise<void>;
   discard(snapshotId: string, part: Part): Promise<void>;
   replace(snapshotId: string, part: Part, content: string | Buffer): Promise<void>;
@@ -128,6 +134,22 @@ export interface ChatSnapshots extends ModelNews {
 }
 
 export const listOf = (folder: string): string => join(folder, "snapshots.json");
+
+async function copySafely(path: string, target: string): Promise<void> {
+  await copyFile(path, `${target}.tmp`, constants.COPYFILE_FICLONE);
+  // The copy of a read-only file is read-only too, but Windows only flushes a file that is open for writing.
+  await chmod(`${target}.tmp`, 0o600);
+  const copy = await open(`${target}.tmp`, "r+");
+  await copy.datasync().finally(() => copy.close());
+  await rename(`${target}.tmp`, target);
+}
+
+/** Gives a file a second name. Returns false if something has that name, or the disk can't do this. */
+const tryLink = (path: string, name: string): Promise<boolean> =>
+  link(path, name).then(
+    () => true,
+    () => false,
+  );
 
 export async function openSnapshots(
   folder: string,
@@ -146,9 +168,22 @@ export async function openSnapshots(
   const save = createSaver(listPath, () => JSON.stringify({ rows, kept: [...kept], ...toStore() }), {
     flush: true,
   });
-  const pathOf = (snapshotId: string, part: Part) => join(folder, `${snapshotId}.${part}`);
+  const copyOf = (snapshotId: string, part: Part) => join(folder, `${snapshotId}.${part}`);
+  /** If the file was only moved, returns its snapshot. The file itself then serves as these two copies. */
+  const findMoved = (snapshotId: string, part: Part) =>
+    part === "baseline" || part === "reverted"
+      ? rows.find((row) => row.isOnlyMoved && row.snapshotId === snapshotId)
+      : undefined;
+  const pathOf = (snapshotId: string, part: Part) =>
+    findMoved(snapshotId, part)?.filePath ?? copyOf(snapshotId, part);
 
-  const discard = (snapshotId: string, part: Part) => rm(pathOf(snapshotId, part), { force: true });
+  /** From now on, the copy counts, and no longer the file. */
+  const noteCopy = (snapshotId: string, part: Part) => {
+    const moved = findMoved(snapshotId, part);
+    if (moved) moved.isOnlyMoved = undefined;
+  };
+
+  const discard = (snapshotId: string, part: Part) => rm(copyOf(snapshotId, part), { force: true });
 
   const forget = async (snapshot: Snapshot) => {
     const place = rows.indexOf(snapshot);
@@ -170,21 +205,20 @@ export async function openSnapshots(
       await save();
     },
     keep: async (snapshotId, part, path) => {
+      if (part === "reverted" && findMoved(snapshotId, part)) return;
       await mkdir(folder, { recursive: true, mode: 0o700 });
-      const target = pathOf(snapshotId, part);
-      await copyFile(path, `${target}.tmp`, constants.COPYFILE_FICLONE);
-      // The copy of a read-only file is read-only too, but Windows only flushes a file that is open for writing.
-      await chmod(`${target}.tmp`, 0o600);
-      const copy = await open(`${target}.tmp`, "r+");
-      await copy.datasync().finally(() => copy.close());
-      await rename(`${target}.tmp`, target);
+      const target = copyOf(snapshotId, part);
+      // Copies are only replaced, never changed. So two of them can be the same file, which takes no space.
+      if (!isInside(path, dirname(folder)) || !(await tryLink(path, target))) await copySafely(path, target);
+      noteCopy(snapshotId, part);
     },
     discard,
     replace: async (snapshotId, part, content) => {
       await mkdir(folder, { recursive: true, mode: 0o700 });
-      const target = pathOf(snapshotId, part);
+      const target = copyOf(snapshotId, part);
       await writeFile(`${target}.tmp`, await inEncodingOf(target, content), { mode: 0o600, flush: true });
       await rename(`${target}.tmp`, target);
+      noteCopy(snapshotId, part);
     },
     read: (snapshotId, part) => readFile(pathOf(snapshotId, part)),
     pathOf,

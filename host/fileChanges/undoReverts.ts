@@ -82,6 +82,11 @@ async function takeInChanges(chat: ReviewedChat, row: Snapshot): Promise<void> {
   const { filePath } = row;
   const current = await readContent(filePath);
   if (hashOf(current) === row.lastSeen) return;
+  if (row.isOnlyMoved) {
+    // Only its name comes back, so nothing that was changed gets lost.
+    row.lastSeen = hashOf(current);
+    return;
+  }
   await settleDecisions(chat, row);
   const left = await readBaseline(chat, row);
   const wanted = row.reverted?.existed

@@ -47,8 +47,12 @@ export async function carryOut(
 ): Promise<void> {
   const check = () => readUntouched(chat, row);
   try {
-    if (isToTrash) await check().then(() => moveToTrash(row.filePath));
-    else await chat.followWrite(row.filePath, () => writeProjectFile(row.filePath, content, { mode, check }));
+    const present = await check();
+    const isThere = present?.hash === row.underWay?.hash && (mode ?? present?.mode) === present?.mode;
+    if (isToTrash) await moveToTrash(row.filePath);
+    // The chat may have only moved the file.
+    else if (!isThere)
+      await chat.followWrite(row.filePath, () => writeProjectFile(row.filePath, content, { mode, check }));
   } finally {
     row.underWay = undefined;
   }
