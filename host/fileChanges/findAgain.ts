@@ -5,7 +5,7 @@ import { inPortions } from "../async/inPortions";
 import { isInside } from "../disk/followLinks";
 import { readIdentity } from "../disk/identityOf";
 import type { Threads } from "../threads/threads";
-import { moveRows } from "./followRenames";
+import { moveRows } from "./moveRows";
 import { nameOf } from "./placeOf";
 import type { Rename } from "./renames";
 import { type ReviewedChat, unrevertedRows } from "./reviewedChat";
