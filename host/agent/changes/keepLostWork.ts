@@ -28,8 +28,8 @@ interface Context {
   restorable: readonly FoundChange[];
 }
 
-/** Whether the review is enough for a replaced file, as for a program's texts, or another one still holds the same. */
-async function isStillThere({ filePath, before }: FoundChange): Promise<boolean> {
+/** Whether nothing is lost with a replaced file: the review has a program's texts, and pictures can be the same. */
+async function isNoLoss({ filePath, before }: FoundChange): Promise<boolean> {
   if (!before || !isBinary(before)) return true;
   const present = await readFile(filePath).catch(() => null);
   return present?.equals(before) === true;
@@ -93,7 +93,7 @@ export async function keepLostWork(
   const known = new Map(files.map((file) => [file.filePath, file]));
   for (const { filePath, was, content } of replaced) {
     const file = known.get(filePath);
-    if (file && (file.isDocument || (await isStillThere(file)))) continue;
+    if (file && (file.isDocument || (await isNoLoss(file)))) continue;
     notes.push(["replaced", (await keepVersion(filePath, content, dateOf(was))).path]);
   }
 

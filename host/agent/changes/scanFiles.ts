@@ -66,14 +66,6 @@ async function listFolder(folder: string, most = Number.POSITIVE_INFINITY): Prom
   return room < 0 ? undefined : paths;
 }
 
-/** Lists what is watched in and for a project. `own` has the files in its folder, unless there are too many. */
-async function listWatched(folder: string, named: NamedFolders, own?: Iterable<string>): Promise<string[]> {
-  const made = join(folder, MADE_HERE);
-  const ofAgents = (await staysInside(made, folder)) ? await listFolder(made) : [];
-  const ofNamed = await named.listDocuments((place) => own !== undefined && isInside(place, folder));
-  return [...(ofAgents ?? []), ...(own ?? []), ...ofNamed];
-}
-
 export async function readStats(paths: Iterable<string>): Promise<Map<string, Stats>> {
   const found = new Map<string, Stats>();
   await inPortions([...paths], async (path) => {
@@ -112,7 +104,10 @@ export function createScanFiles(threads: Threads) {
     const workTree = withOwn && root ? await readWorkTree(root, folder) : undefined;
     const own = withOwn && !root ? await listFolder(folder, MOST_FILES) : workTree?.changed.keys();
     const isWhole = own !== undefined;
-    const paths = new Set([...(known?.paths ?? []), ...(await listWatched(folder, named, own))]);
+    const made = join(folder, MADE_HERE);
+    const ofAgents = (await staysInside(made, folder)) ? await listFolder(made) : [];
+    const ofNamed = await named.listDocuments((place) => isWhole && isInside(place, folder));
+    const paths = new Set([...(known?.paths ?? []), ...(ofAgents ?? []), ...(own ?? []), ...ofNamed]);
     return { paths, isWhole, workTree, stats: await readStats(paths) };
   };
 }
