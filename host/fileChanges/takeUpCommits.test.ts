@@ -54,6 +54,26 @@ describe("in a repository", () => {
     expect(await readFile(at("a.txt"), "utf8")).toBe(left.replaceAll("\n", lineEnd));
   });
 
+  it.each([
+    { what: "all its changes", id: chatId },
+    { what: "the last reply", id: lastReplyOf(chatId) },
+  ])(
+    "doesn't take its revert of $what for the user's work when the chat makes the change again",
+    async ({ id }) => {
+      shellIn(folder)("echo data > .gitignore; echo 1 > a.txt; git init -q; git add .; git commit -qm One");
+      const change = () => runForChat(changes, folder, chatId, "echo 2 | tee a.txt new.txt");
+      await change();
+      for (const name of ["a.txt", "new.txt"]) await commitAutomatically(name);
+      await fcs["fcs:list"](CALLER, { chatId: id });
+      await fcs["fcs:revertAll"](CALLER, { chatId: id });
+      expect(shellIn(folder)("ls *.txt; cat a.txt")).toBe("a.txt\n1");
+      changes.beginReply(chatId);
+      expect(await change()).toBe("");
+      await writeFile(at("a.txt"), "mine\n");
+      expect(await change()).toContain("thrown away");
+    },
+  );
+
   it("leaves a file alone that the chat has made and the user has committed, and then changed", async () => {
     const run = shellIn(folder);
     run("git init -q");

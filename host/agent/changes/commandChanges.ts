@@ -15,11 +15,12 @@
 
 import { rm } from "node:fs/promises";
 import { basename, join } from "node:path";
-import { hostText } from "../../../contract";
+import { hostText, lastReplyOf } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
 import { followLinks, isInside } from "../../disk/followLinks";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { listChanges } from "../../fileChanges/listChanges";
+import { hashOfBytes } from "../../fileChanges/readContent";
 import type { Project } from "../../storage/knownProjects";
 import type { Threads } from "../../threads/threads";
 import type { TellUser } from "../../windows/tellUser";
@@ -63,12 +64,23 @@ export async function openCommandChanges(
 
   /** Finds files in which the command has thrown away uncommitted changes from before the chat. */
   async function findThrownAway(chatId: string, files: readonly FoundChange[]): Promise<string[]> {
-    const discarded = files.flatMap(({ isDiscarded, filePath }) => (isDiscarded ? filePath : []));
+    const discarded = files.filter(({ isDiscarded }) => isDiscarded);
     if (discarded.length === 0) return [];
     const { entries } = await fileChanges.review(chatId, listChanges).catch(() => ({ entries: [] }));
     // The others are now as they were then.
     const different = entries.flatMap(({ completed, filePath }) => (completed ? [] : filePath));
-    return discarded.filter((path) => different.includes(path));
+    const reviews = [chatId, lastReplyOf(chatId)].map((id) =>
+      fileChanges.review(id, async ({ snapshots }) => snapshots.rows).catch(() => []),
+    );
+    const rows = (await Promise.all(reviews)).flat();
+    // What the user has reverted isn't their own work, and the chat may make the same change again.
+    const isReverted = ({ filePath, before }: FoundChange) => {
+      const hash = before && hashOfBytes(before);
+      return rows.some((row) => row.reverted && row.filePath === filePath && row.lastSeen === hash);
+    };
+    return discarded.flatMap((file) =>
+      different.includes(file.filePath) && !isReverted(file) ? file.filePath : [],
+    );
   }
 
   async function beginCommand(projectFolder: string, command: string, chatId?: string) {
