@@ -294,24 +294,30 @@ test("nothing stays staged after a commit whose hook has tidied the files", asyn
   expect(sh("git show HEAD:a; git status --short")).toBe("2");
 });
 
-test("what couldn't be committed goes into the chat's next commit, unless the user has committed it", async () => {
-  const { sh, write, beginTurn, endTurn, restart } = await openRepository();
-  sh("echo exit 1 > .git/hooks/pre-commit; chmod +x .git/hooks/pre-commit");
-  await write("agent", "page", "new\n");
-  await write("agent", "other", "new\n");
-  await endTurn("agent");
-  expect(sh("git log --format=%s; git status --short")).toBe("First\n M page\n?? other");
+test.each([
+  { by: "a commit", begin: "" },
+  { by: "a merge", begin: "git commit-tree -m Merged HEAD^{tree} > .git/MERGE_HEAD" },
+])(
+  "what couldn't be committed goes into the chat's next commit, unless the user has committed it with $by",
+  async ({ begin }) => {
+    const { sh, write, beginTurn, endTurn, restart } = await openRepository();
+    sh("echo exit 1 > .git/hooks/pre-commit; chmod +x .git/hooks/pre-commit");
+    await write("agent", "page", "new\n");
+    await write("agent", "other", "new\n");
+    await endTurn("agent");
+    expect(sh("git log --format=%s; git status --short")).toBe("First\n M page\n?? other");
 
-  sh("rm .git/hooks/pre-commit; git add other");
-  sh(`GIT_COMMITTER_DATE="$(($(date +%s) + 2)) +0000" git commit -qm "By the user"; echo more >> other`);
-  await restart();
-  beginTurn("agent");
-  await write("agent", "third", "new\n");
-  await endTurn("agent");
-  expect(sh("git log --format=%s; git show --format= --name-only; git status --short")).toBe(
-    "By the agent\nBy the user\nFirst\npage\nthird\n M other",
-  );
-});
+    sh(`rm .git/hooks/pre-commit; ${begin}\ngit add other`);
+    sh(`GIT_COMMITTER_DATE="$(($(date +%s) + 2)) +0000" git commit -qm "By the user"; echo more >> other`);
+    await restart();
+    beginTurn("agent");
+    await write("agent", "third", "new\n");
+    await endTurn("agent");
+    expect(sh("git log --first-parent --format=%s; git show --format= --name-only; git status --short")).toBe(
+      "By the agent\nBy the user\nFirst\npage\nthird\n M other",
+    );
+  },
+);
 
 test("a commit leaves out what a command has only written anew, and names it", async () => {
   const { sh, folder, fileChanges, write, endTurn, left } = await openRepository();

@@ -53,7 +53,9 @@ async function listCommitted(folder: string, since: number): Promise<ReadonlySet
   const { root } = await findRepository(folder);
   // Git knows only the second of a commit.
   const after = `--since=${Math.floor(since / 1000) + 1}`;
-  const args = ["log", after, "--format=", "--name-only", "--no-renames", "-z", "HEAD", "--"];
+  // Without `--first-parent`, git lists no files of a merge.
+  const listed = ["--first-parent", "--name-only", "--no-renames", "-z"];
+  const args = ["log", after, "--format=", ...listed, "HEAD", "--"];
   const paths = (await runGit("unasked", root, args)).split("\0").filter(Boolean);
   return new Set(paths.map((path) => join(root, path)));
 }
