@@ -193,7 +193,8 @@ it("counts a command in the background of its shell, but nothing that the shell 
   type("sleep 98 &");
   await expect.poll(() => terminals.countBusy()).toBe(1);
   expect(await terminals.readerOf(page, id)).toBe("shell");
-  type("kill %1");
+  // A shell's child ignores SIGTERM until it has become the command.
+  type("kill -9 %1");
   await expect.poll(() => terminals.countBusy()).toBe(0);
 });
 
