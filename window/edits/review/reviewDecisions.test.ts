@@ -37,6 +37,11 @@ describe("moved lines are taken back or accepted in all places at once", () => {
     ["and got a sentence", section.replace("little.", "little. It is dark."), ["0,2", "1", "0,2"]],
     ["and got a paragraph", section.replace("little.", "little.\n\nIt is dark."), ["0,2", "1", "0,2"]],
     ["and were split", section.replace("us. Bread", "us.\n\nBread"), ["0,2", "1", "0,2"]],
+    [
+      "and became items with labels",
+      "- **Soup:** The soup is on us\n- **Help:** Whoever likes to may help\n\n",
+      ["0,2", "1", "0,2"],
+    ],
     ["and lost a sentence", section.replace("The soup is on us. ", ""), ["0,2", "1", "0,2"]],
   ])("%s", (_, moved, decided) => {
     expect(decide(moved)).toEqual(decided);

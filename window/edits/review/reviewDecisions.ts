@@ -51,12 +51,15 @@ export const undecidedChanges = ({ parts }: ReviewFileDiff, decisions: AcceptedM
 /** Shorter sentences and lines, such as "```bash", can stand in several places without having been moved. */
 const SHORTEST_MOVED = 15;
 
+/** Marks and labels, such as "- " or "**Idea:** ", which a sentence can get or lose while it's moved. */
+const MARKS_AND_LABELS = /:[^\p{L}\p{N}]+|^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu;
+
 /**
  * Returns the texts by which removed or added lines are found in the place where they were moved from or to. In prose, each
  * sentence is one, since somebody may have written in a paragraph that was moved.
  */
 function movableTexts(name: string, value = "", isWholeChange: boolean): Set<string> {
-  const sentences = isProse(name) ? sentencesOf(value).map((sentence) => sentence.trim()) : [];
+  const sentences = isProse(name) ? sentencesOf(value).flatMap((text) => text.split(MARKS_AND_LABELS)) : [];
   const known = sentences.filter(({ length }) => length >= SHORTEST_MOVED);
   return new Set(isWholeChange && hasWord(value) ? [value.trim(), ...known] : known);
 }
