@@ -170,10 +170,9 @@ test("a terminal, the editor and a text have their own keys", () => {
     "revertHighlighted",
     "killTerminal",
   ] as const;
-  const ofEditor = ["searchFiles", "fileNameSearch", "contentSearch"] as const;
   const kept = (target: string) => IDS.filter((id) => !left(target).includes(id)).toSorted();
   expect(kept("textarea")).toEqual(ofText.toSorted());
-  expect(kept(".monaco-editor b")).toEqual([...ofText, ...ofEditor].toSorted());
+  expect(kept(".monaco-editor b")).toEqual([...ofText, "searchFiles"].toSorted());
 });
 
 test("letters typed after a shortcut decide on nothing, since they are meant for what it opens", () => {

@@ -173,14 +173,12 @@ export const SHORTCUTS = {
     description: "File Name Search",
     keys: "Mod+E",
     turn: "first",
-    notInEditor: true,
   },
   contentSearch: {
     section: "Quick Switch",
     description: "Content Search",
     keys: "Mod+Shift+E",
     turn: "first",
-    notInEditor: true,
   },
 
   save: { section: "Editor", description: "Save File", keys: "Mod+S", turn: "first" },
