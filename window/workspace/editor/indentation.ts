@@ -47,5 +47,5 @@ export async function indentAsConfigured(
   const columns = Number(size === "tab" ? width : (size ?? width));
   if (model.isDisposed()) return;
   if (style) model.updateOptions({ insertSpaces: style !== "tab" });
-  if (columns > 0) model.updateOptions({ tabSize: columns, indentSize: columns });
+  if (columns > 0) model.updateOptions({ tabSize: Number(width) || columns, indentSize: columns });
 }
