@@ -82,7 +82,10 @@ describe("a page beside the chat", () => {
         "BrowserAct",
         ([read]) => ({ action: "type", ref: referenceTo(read, 'textbox "Product'), text: "Tea" }),
       ],
-      ["BrowserAct", ([read]) => ({ action: "select", ref: referenceTo(read, "combobox"), text: "Large" })],
+      [
+        "BrowserAct",
+        ([read]) => ({ action: "select", ref: referenceTo(read, "combobox"), text: "Large cup" }),
+      ],
       ["BrowserAct", ([read]) => ({ action: "click", ref: referenceTo(read, 'button "Order"') })],
       ["BrowserSnapshot"],
       ["BrowserConsole"],

@@ -30,7 +30,7 @@ const orders = (user: string) =>
   page(
     `Orders of ${user}`,
     `<h1>Orders</h1><form><label>Product <input id="product"></label>
-    <label>Size <select id="size"><option>Small<option>Large</select></label><button>Order</button></form><p id="result"></p>
+    <label>Size <select id="size"><option>Small<option value="Large">Large&nbsp;cup</select></label><button>Order</button></form><p id="result"></p>
     <script>
       const order = {};
       product.oninput = size.onchange = ({ target }) => (order[target.id] = target.value);

@@ -170,7 +170,9 @@ async function select({ element, text }: Act): Promise<void> {
   );
   if (options.length === 0)
     throw new ToolError(`${list.label} is no list of the browser's own. Click it, then its option.`);
-  const byLabel = options.findIndex(([label]) => label === wanted);
+  // Prices and the like hold spaces that break no line. Nobody can tell them from others.
+  const withSpaces = (label = "") => label.replace(/\s/g, " ");
+  const byLabel = options.findIndex(([label]) => withSpaces(label) === withSpaces(wanted));
   const index = byLabel >= 0 ? byLabel : options.findIndex(([, value]) => value === wanted);
   if (index < 0)
     throw new ToolError(
