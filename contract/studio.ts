@@ -47,6 +47,8 @@ export interface ShelfEntry {
   name: string;
   path: string;
   updatedAt: number;
+  /** when it was written, renamed or put there. A copied or moved file keeps its older `updatedAt`. */
+  changedAt: number;
 }
 
 /** What a project's folder holds for its user, each list with the newest first. */

@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from "node:fs/promises";
+import { mkdir, utimes, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { expect, it, onTestFinished } from "vitest";
 import { makeFolder } from "../../tests/support/vantre";
@@ -29,4 +29,15 @@ it("tells documents in subfolders from those directly in the project's folder", 
   expect(namesIn("inFolders")).toEqual(["Party/Food/Cake.md", "Party/Songs.docx"]);
   expect(namesIn("fromChats")).toEqual(["Photo.jpg", "Plan.pdf"]);
   expect(namesIn("madeHere")).toEqual(["Budget.xlsx"]);
+});
+
+it("sees that an older file has been put there, as by dragging an earlier version back", async () => {
+  const folder = await makeFolder();
+  onTestFinished(folder.remove);
+  const before = Date.now() - 1000;
+  await writeFile(join(folder.path, "Letter.docx"), "");
+  await utimes(join(folder.path, "Letter.docx"), 1, 1);
+  const [letter] = (await listContext(folder.path, join(folder.path, ".vantre/chats"))).documents;
+  expect(letter.updatedAt).toBe(1000);
+  expect(letter.changedAt).toBeGreaterThan(before);
 });

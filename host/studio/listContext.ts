@@ -48,7 +48,11 @@ export async function listContext(project: string, chatsFolder: string): Promise
         const path = join(folder, entry.name);
         if (isDeep && entry.isDirectory()) folders.push(path);
         const facts = entry.isFile() && lstatSync(path, { throwIfNoEntry: false });
-        if (facts) found.push({ name: entry.name, path, updatedAt: Math.floor(facts.mtimeMs) });
+        if (!facts) continue;
+        const [updatedAt, changedAt] = [facts.mtimeMs, Math.max(facts.mtimeMs, facts.ctimeMs)].map(
+          Math.floor,
+        );
+        found.push({ name: entry.name, path, updatedAt, changedAt });
       }
     }
     return found;

@@ -9,7 +9,12 @@ import { chatOf, used } from "./testing/replies";
 it("tells the studio's assistant of documents that were changed after its last work", async () => {
   const host = createFakeTransport();
   openFakeHost(host);
-  const document = (name: string, updatedAt: number) => ({ name, path: `/p/${name}`, updatedAt });
+  const document = (name: string, changedAt: number) => ({
+    name,
+    path: `/p/${name}`,
+    updatedAt: 1,
+    changedAt,
+  });
   host.answer("studio:list-context", () => ({
     documents: [document("Old.docx", 900)],
     inFolders: [document("Party/Songs.docx", 3000)],

@@ -18,7 +18,7 @@ export async function describeChangedDocuments(
   const events = eventsOf(reply.messageData.responseContent);
   const lastWork = Math.max(...[reply, ...events].map(({ timestamp }) => new Date(timestamp).getTime() || 0));
   const { documents, inFolders = [], madeHere } = await window.hostAPI.studioListContext(projectPath);
-  const changed = [...documents, ...inFolders, ...madeHere].filter(({ updatedAt }) => updatedAt > lastWork);
+  const changed = [...documents, ...inFolders, ...madeHere].filter(({ changedAt }) => changedAt > lastWork);
   if (changed.length === 0) return "";
   const names = changed.slice(0, MOST_NAMED).map(({ name }) => JSON.stringify(name));
   const more = changed.length > MOST_NAMED ? ` and ${changed.length - MOST_NAMED} more` : "";
