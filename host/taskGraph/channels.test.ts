@@ -163,6 +163,28 @@ it.each([
   expect(left).toEqual([`book(room)\n\nend\n${byHand}`, "1\n2\n3\n", null]);
 });
 
+it("keeps a new file of a skipped task that a finished one needs", async () => {
+  const { project, fileChanges, requests, page, skip } = await openPlan();
+  const filePath = join(project, "hours.js");
+  for (const [chatId, content] of [
+    ["a", "open()\n"],
+    ["b", "open()\nclose()\n"],
+    ["a", "open(now)\nclose()\n"],
+  ]) {
+    await fileChanges.writeForChat({ chatId, filePath, content }, () => writeFile(filePath, content));
+    if (chatId === "b")
+      await requests["dag:complete-task"](page, {
+        sessionId: "plan",
+        taskId: "b",
+        completedBy: "",
+        doneIn: "b",
+        projectPath: project,
+      });
+  }
+  await skip("a");
+  expect(await readFile(filePath, "utf8")).toBe("open(now)\nclose()\n");
+});
+
 describe("in a repository", () => {
   needsProgram("git");
   it("deletes the tests of a skipped task, also committed ones, and names a new file that the user went on with", async () => {

@@ -13,6 +13,9 @@ import { deleteTests, isTest, TEST_SOURCE } from "./testFolder";
  * But if the user has accepted or committed a part of them, all are the user's from then on.
  */
 export class UnfinishedWork {
+  /** the files that finished tasks have changed */
+  private readonly needed = new Set<string>();
+
   constructor(private readonly fileChanges: Pick<FileChanges, "decide" | "review">) {}
 
   /** Lists the files with unfinished changes, except those in which the user has accepted them. */
@@ -25,7 +28,14 @@ export class UnfinishedWork {
   finish(task: PlannedTask): () => Promise<string[]> {
     const { firstChildId } = task;
     task.firstChildId = undefined;
-    return async () => (await this.rowsOf(firstChildId)).map(({ filePath }) => filePath);
+    const files = this.rowsOf(firstChildId).then((rows) => rows.map(({ filePath }) => filePath));
+    files.then(
+      (changed) => {
+        for (const file of changed) this.needed.add(file);
+      },
+      () => {},
+    );
+    return () => files;
   }
 
   /** Takes back the unfinished changes of those tasks that haven't ended yet, and deletes their tests. */
@@ -34,7 +44,9 @@ export class UnfinishedWork {
     for (const task of tasks) {
       const review = reviewOf(task);
       if (review)
-        results.push(...(await this.fileChanges.decide(review, (chat) => takeBackTask(chat, task.testDir))));
+        results.push(
+          ...(await this.fileChanges.decide(review, (chat) => takeBackTask(chat, task.testDir, this.needed))),
+        );
     }
     return results;
   }
@@ -48,14 +60,19 @@ export class UnfinishedWork {
 const reviewOf = ({ firstChildId, status }: PlannedTask): string | undefined =>
   isTerminalDagStatus(status) ? undefined : firstChildId;
 
-/** What the user has written in the same files stays. */
-async function takeBackTask(chat: ReviewedChat, testDir: string | undefined): Promise<RevertResult[]> {
+/** What the user has written in the same files stays, and new files that finished tasks need. */
+async function takeBackTask(
+  chat: ReviewedChat,
+  testDir: string | undefined,
+  needed: ReadonlySet<string>,
+): Promise<RevertResult[]> {
   // This notes what others have changed since the agents' last write.
   const { entries } = await listChanges(chat);
-  // Without the agents' lines, the user's lines in a new file would make no sense. So the file stays whole.
+  // Without the task's lines, what others have added in its new file would make no sense. So the file stays whole.
   const continued = new Set<Snapshot>();
   for (const row of unrevertedRows(chat))
-    if (!row.baselineExisted && !(await chat.isLeftByPlan(row))) continued.add(row);
+    if (!row.baselineExisted && (needed.has(row.filePath) || !(await chat.isLeftByPlan(row))))
+      continued.add(row);
   // What the user has kept may need any of the agents' changes, so all of them stay.
   const results = isKeptInPart(chat)
     ? [...new Set([...chat.snapshots.kept, ...entries.map(({ filePath }) => filePath)])].map((filePath) => ({
@@ -84,5 +101,5 @@ export const leftChanged = (results: readonly RevertResult[]): string[] =>
 /** Tells the model and the user of these files. */
 export const sayLeft = (left: readonly string[]): string =>
   left.length
-    ? ` Unfinished changes by agents stay in ${left.join(", ")}. Keep these files, since what the user has written there may be nowhere else. Working code may be missing there; the chats of the task's agents show what they have changed.`
+    ? ` Unfinished changes by agents stay in ${left.join(", ")}. Keep these files, since what the user or other tasks have written there may be nowhere else. Working code may be missing there; the chats of the task's agents show what they have changed.`
     : "";
