@@ -22,15 +22,14 @@ function isMadeBy(own: Change, other: Change): boolean {
 }
 
 /**
- * Where both sides add something at the same place, what continues a line comes first. Then come whole blocks, and last what
- * belongs to the line below, such as a comment.
+ * Where both sides add something at the same place, what continues a line comes first. Then come new blocks, which belong to
+ * the text above them, then those that were moved there, and last what belongs to the line below, such as a comment.
  */
-function rankOf({ lines }: Change): number {
+function rankOf({ lines }: Change, common: string[]): number {
   if (!startsLine(lines[0])) return 0;
-  return isBlank(lines[0]) || isBlank(lines.at(-1)) ? 1 : 2;
+  if (!isBlank(lines[0]) && !isBlank(lines.at(-1))) return 3;
+  return lines.some((line) => hasWord(line) && common.includes(line)) ? 2 : 1;
 }
-
-const inOrder = (a: Change, b: Change): number => a.from - b.from || a.to - b.to || rankOf(a) - rankOf(b);
 
 /**
  * Whether the change goes on right behind lines of which the other side has made more or fewer. So nobody can tell behind
@@ -99,22 +98,35 @@ function joinNear(changes: Change[], common: string[], nearLines: number): Chang
   return joined;
 }
 
+/** A heading or item gets another number when it's moved. */
+const withoutNumber = (line: string): string => line.replace(/^([\s#]*)\d+\. /, "$1");
+
 /**
  * Where one side has moved a paragraph or section, the sentences and paragraphs that the other has added in it go along: they
  * become a part of the first side's changes. Returns what is left of the other's.
  */
 function moveAlong(additions: Change[], moves: Change[], common: string[]): Change[] {
-  return additions.filter(({ from, to, lines }) => {
+  const moved = new Map(
+    moves.flatMap(({ lines }) =>
+      lines.filter(hasWord).map((line) => [withoutNumber(line), { line, lines }] as const),
+    ),
+  );
+  // The lowest goes first: if another one belongs behind the same words, it's then put above it, as the two were before.
+  const left = additions.toReversed().filter(({ from, to, lines }) => {
     if (from < to) return true;
-    // A sentence belongs to the one before it, and a new line to the one below.
-    const isLine = startsLine(lines[0]);
-    const place = isLine ? from : from - 1;
-    const isTaken = moves.some((move) => move.from < from && place < move.to);
-    const target = moves.find((move) => move.lines.includes(common[place]));
-    if (!isTaken || !target || !hasWord(common[place])) return true;
-    target.lines.splice(target.lines.indexOf(common[place]) + Number(!isLine), 0, ...lines);
+    // A new paragraph belongs to the text above it. So it takes the blank line between them along, not the one below it.
+    const added = [...lines];
+    let place = from;
+    for (; place > 0 && added.at(-1) === common[place - 1]; place--) added.unshift(added.pop() as string);
+    // What is right below a blank line nevertheless, such as the new first item of a list, belongs to the words below it.
+    const near = isBlank(common[place - 1]) ? place : common.slice(0, place).findLastIndex(hasWord);
+    const isTaken = moves.some((move) => move.from <= near && near < move.to);
+    const target = isTaken && moved.get(withoutNumber(common[near]));
+    if (!target) return true;
+    target.lines.splice(target.lines.indexOf(target.line) + place - near, 0, ...added);
     return false;
   });
+  return left.toReversed();
 }
 
 /**
@@ -143,6 +155,8 @@ function partsAround(change: Change, other: Change, common: string[], wanted: st
 
 /** Returns the text with these changes. */
 function make(changes: Change[], common: string[]): string[] {
+  const inOrder = (a: Change, b: Change) =>
+    a.from - b.from || a.to - b.to || rankOf(a, common) - rankOf(b, common);
   let place = 0;
   const changed = changes.toSorted(inOrder).flatMap(({ from, to, lines }) => {
     const unchanged = common.slice(place, from);

@@ -248,21 +248,35 @@ describe("taking back a chat's corrections, and undoing that, leaves what the us
 });
 
 it.each([
-  ["has written a sentence in", "Bread is cheap. We have soup. Nobody cooks.\n"],
-  ["has written a sentence at the end of", "Bread is cheap. Nobody cooks. We have soup.\n"],
-  ["has written a paragraph in", "Bread is cheap. Nobody cooks.\n\nWe have soup.\n"],
-])("moves a section back with what the user %s it", async (_, mine) => {
-  const paragraph = "Bread is cheap. Nobody cooks.\n";
-  const food = `## Food\n\n${paragraph}\nOf the sweets, most are homemade.\n\n`;
-  const sports = "## Sports\n\nSome of us ride. Many run.\n\nTeams are rare.\n\nWhoever can swims.\n\n";
-  const text = (...sections: string[]) => `# Our office\n\n${sections.join("")}## End\n\nThat is all.\n`;
-  await writeFile(at("a.md"), text(sports, food));
-  await chatWrites("a.md", text(food, sports));
-  await writeFile(at("a.md"), text(food, sports).replace(paragraph, mine));
-  await list();
-  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([{ reverted: true }]);
-  expect(await readFile(at("a.md"), "utf8")).toBe(text(sports, food).replace(paragraph, mine));
-});
+  ["a sentence", "cheap.", " We have soup."],
+  ["a sentence at the end of a paragraph", "cooks.", " We have soup."],
+  ["a paragraph", "cooks.", "\n\nWe have soup."],
+  ["a paragraph right below a heading", "Food", "\n\nWe have soup."],
+  ["the first item of a list", "are homemade:\n\n", "- Soup.\n"],
+  ["a sentence and a paragraph at the end of a section", "Jam.", " We like it.\n\nWe have soup."],
+  ["a paragraph at the end of another section", "swims.", "\n\nWe have soup."],
+])(
+  "puts sections back in their order, each with what the user has written in it: %s",
+  async (_, place, added) => {
+    const food = "Food\n\nBread is cheap. Nobody cooks.\n\nThese are homemade:\n\n- Cake.\n- Jam.\n\n";
+    const music = "Music\n\nThere is a choir.\n\n";
+    const sports = "Sports\n\nSome of us ride. Many run.\n\nTeams are rare.\n\nWhoever can swims.\n\n";
+    const text = (sections: string[]) =>
+      [...sections, "End\n\nThat is all.\n"].map((section, index) => `## ${index + 1}. ${section}`).join("");
+    const write = (before: string) => before.replace(place, place + added).replace("all.", "all. Bye.");
+    const files = { "a.md": text([sports, music, food]), "b.md": text([music, sports, food]) };
+    const chats = text([food, music, sports]);
+    for (const [name, before] of Object.entries(files)) {
+      await writeFile(at(name), before);
+      await chatWrites(name, chats);
+      await writeFile(at(name), write(chats));
+    }
+    await list();
+    await fcs["fcs:revertAll"](CALLER, { chatId });
+    for (const [name, before] of Object.entries(files))
+      expect(await readFile(at(name), "utf8")).toBe(write(before));
+  },
+);
 
 it("leaves rows of a table out that the user has deleted after the chat had corrected them", async () => {
   const [german, dutch] = ["brook;Bach;common;water", "marsh;Mrasch;rare;land"];
