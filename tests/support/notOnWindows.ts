@@ -20,7 +20,7 @@ export const notOnWindows: [file: string, reason: string, ...tests: string[]][] 
   ["host/agent/commands/shells.test.ts", BASH],
   ["host/agent/tasks/backgroundCommands.test.ts", BASH],
   ["host/agent/tools/fileTools.test.ts", LINKS, "edits a file with", "makes new files", "names every place"],
-  ["host/agent/tools/fileTools.test.ts", BASH, "looks for documents"],
+  ["host/agent/tools/fileTools.test.ts", BASH, "looks at files before and after a command"],
   ["host/agent/tools/fileTools.test.ts", LINUX, "doesn't wait for a pipe"],
   ["host/assistance/commands/readCommands.test.ts", LINKS, "follows links"],
   [
@@ -48,6 +48,7 @@ export const notOnWindows: [file: string, reason: string, ...tests: string[]][] 
     "reverts all of",
     "takes the user's words back with",
     "puts each file back",
+    "makes no copy of a photo",
   ],
   ["host/fileChanges/takeUpCommits.test.ts", LINUX, "goes on with the review of a committed"],
   ["host/files/project/projectTree.test.ts", LINUX, "lists everything"],
