@@ -163,26 +163,23 @@ it.each([
   expect(left).toEqual([`book(room)\n\nend\n${byHand}`, "1\n2\n3\n", null]);
 });
 
-it("keeps a new file of a skipped task that a finished one needs", async () => {
+it.each([
+  { needs: "has changed", file: "hours.js" },
+  { needs: "imports", file: "greet.js" },
+])("keeps a skipped task's new file that a finished task $needs", async ({ file }) => {
   const { project, fileChanges, requests, page, skip } = await openPlan();
-  const filePath = join(project, "hours.js");
-  for (const [chatId, content] of [
-    ["a", "open()\n"],
-    ["b", "open()\nclose()\n"],
-    ["a", "open(now)\nclose()\n"],
-  ]) {
-    await fileChanges.writeForChat({ chatId, filePath, content }, () => writeFile(filePath, content));
-    if (chatId === "b")
-      await requests["dag:complete-task"](page, {
-        sessionId: "plan",
-        taskId: "b",
-        completedBy: "",
-        doneIn: "b",
-        projectPath: project,
-      });
-  }
+  const agentWrites = (chatId: string, name: string, content: string) => {
+    const filePath = join(project, name);
+    return fileChanges.writeForChat({ chatId, filePath, content }, () => writeFile(filePath, content));
+  };
+  const done = { sessionId: "plan", taskId: "b", completedBy: "", doneIn: "b", projectPath: project };
+  await agentWrites("a", "hours.js", "open()\n");
+  await agentWrites("b", file, 'import "./hours.js";\n');
+  await requests["dag:complete-task"](page, done);
+  await agentWrites("a", "hours.js", "open(now)\n");
+  await agentWrites("a", "page.js", "page\n");
   await skip("a");
-  expect(await readFile(filePath, "utf8")).toBe("open(now)\nclose()\n");
+  expect(await readFile(join(project, "hours.js"), "utf8")).toBe("open(now)\n");
 });
 
 describe("in a repository", () => {

@@ -1,3 +1,5 @@
+import { readFile } from "node:fs/promises";
+import { parse } from "node:path";
 import { isTerminalDagStatus, type PlannedTask, type RevertResult } from "../../contract";
 import { isAcceptedInPart } from "../fileChanges/accepted";
 import type { FileChanges } from "../fileChanges/fileChanges";
@@ -14,7 +16,7 @@ import { deleteTests, isTest, TEST_SOURCE } from "./testFolder";
  */
 export class UnfinishedWork {
   /** the files that finished tasks have changed */
-  private readonly needed = new Set<string>();
+  private readonly finished = new Set<string>();
 
   constructor(private readonly fileChanges: Pick<FileChanges, "decide" | "review">) {}
 
@@ -31,7 +33,7 @@ export class UnfinishedWork {
     const files = this.rowsOf(firstChildId).then((rows) => rows.map(({ filePath }) => filePath));
     files.then(
       (changed) => {
-        for (const file of changed) this.needed.add(file);
+        for (const file of changed) this.finished.add(file);
       },
       () => {},
     );
@@ -45,7 +47,9 @@ export class UnfinishedWork {
       const review = reviewOf(task);
       if (review)
         results.push(
-          ...(await this.fileChanges.decide(review, (chat) => takeBackTask(chat, task.testDir, this.needed))),
+          ...(await this.fileChanges.decide(review, (chat) =>
+            takeBackTask(chat, task.testDir, this.finished),
+          )),
         );
     }
     return results;
@@ -60,19 +64,20 @@ export class UnfinishedWork {
 const reviewOf = ({ firstChildId, status }: PlannedTask): string | undefined =>
   isTerminalDagStatus(status) ? undefined : firstChildId;
 
-/** What the user has written in the same files stays, and new files that finished tasks need. */
+/** What the user has written in the same files stays, and the new files if finished tasks need one of them. */
 async function takeBackTask(
   chat: ReviewedChat,
   testDir: string | undefined,
-  needed: ReadonlySet<string>,
+  finished: ReadonlySet<string>,
 ): Promise<RevertResult[]> {
   // This notes what others have changed since the agents' last write.
   const { entries } = await listChanges(chat);
-  // Without the task's lines, what others have added in its new file would make no sense. So the file stays whole.
-  const continued = new Set<Snapshot>();
-  for (const row of unrevertedRows(chat))
-    if (!row.baselineExisted && (needed.has(row.filePath) || !(await chat.isLeftByPlan(row))))
-      continued.add(row);
+  const added = unrevertedRows(chat).filter(({ baselineExisted }) => !baselineExisted);
+  const continued = new Set(
+    (await isOneNeeded(added, finished)) ? added.filter(({ filePath }) => !isTest(filePath)) : [],
+  );
+  // Without the agents' lines, the user's lines in a new file would make no sense. So the file stays whole.
+  for (const row of added) if (!(await chat.isLeftByPlan(row))) continued.add(row);
   // What the user has kept may need any of the agents' changes, so all of them stay.
   const results = isKeptInPart(chat)
     ? [...new Set([...chat.snapshots.kept, ...entries.map(({ filePath }) => filePath)])].map((filePath) => ({
@@ -85,6 +90,14 @@ async function takeBackTask(
   const isOfUser = [...continued].some(({ filePath }) => isTest(filePath) && TEST_SOURCE.test(filePath));
   if (testDir && !isOfUser) await deleteTests(testDir).catch(() => {});
   return results;
+}
+
+/** Whether finished tasks have changed one of these files, or name one, as an import does. */
+async function isOneNeeded(files: readonly Snapshot[], finished: ReadonlySet<string>): Promise<boolean> {
+  if (files.some(({ filePath }) => finished.has(filePath))) return true;
+  const texts = await Promise.all([...finished].map((path) => readFile(path, "utf8").catch(() => "")));
+  const words = new Set(texts.flatMap((text) => text.match(/[\w-]+/g) ?? []));
+  return files.some(({ filePath }) => !isTest(filePath) && words.has(parse(filePath).name));
 }
 
 /** Whether the user has accepted or committed changes of the agents. */

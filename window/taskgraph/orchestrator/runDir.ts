@@ -20,21 +20,11 @@ const slugOf = (text: string, length: number): string =>
     .slice(0, length)
     .replace(/-$/, "");
 
-function suffixOf(sessionId: string): string {
-  const digits = sessionId.toLowerCase().replace(/[^0-9a-f]/g, "");
-  if (digits.length >= 6) return digits.slice(0, 6);
-  const hash = sessionId
-    .split("")
-    .reduce((value, character) => (Math.imul(value, 31) + character.charCodeAt(0)) >>> 0, 0);
-  return hash.toString(16).padStart(6, "0").slice(-6);
-}
-
-/** Names the folder for a plan's tests after the plan's chat, or after the first task if the chat has no title. */
-export function createRunDir(
-  sessionId: string,
-  title: string,
-  session: DagSession,
-): (task: DagTask) => string {
+/**
+ * Names the folder for a plan's tests after the plan's chat, or after the first task if the chat has no title. A chat's next
+ * plan gets another folder, since its tasks can have the same names.
+ */
+export function createRunDir(title: string, session: DagSession): (task: DagTask) => string {
   const root = `${normalizeDagPath(session.worktreePath ?? session.projectPath)}/${TEST_RUNS}`;
   // A resumed plan keeps its folder, even if the chat has a new title.
   let name = [...session.tasks.values()]
@@ -43,7 +33,7 @@ export function createRunDir(
     )
     .find(Boolean);
   return (task) => {
-    name ??= `${slugOf(title, 32) || slugOf(task.title, 24) || slugOf(task.id, 24) || "dag"}-${suffixOf(sessionId)}`;
+    name ??= `${slugOf(title, 32) || slugOf(task.title, 24) || slugOf(task.id, 24) || "dag"}-${crypto.randomUUID().slice(0, 6)}`;
     return root + name;
   };
 }

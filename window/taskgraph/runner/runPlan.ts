@@ -18,7 +18,7 @@ export function runPlan(sessionId: string, session: DagSession, tabStore: TabSto
   const { ipc } = window.hostAPI;
   const stopNaming = groupPlanTabs(sessionId, tabStore);
   const chats = createChildChats(sessionId, tabStore);
-  const runDirFor = createRunDir(sessionId, planTitleOf(sessionId, tabStore), session);
+  const runDirFor = createRunDir(planTitleOf(sessionId, tabStore), session);
   const orchestrator = new DAGOrchestrator({ sessionId, chats, runDirFor });
 
   let syncedBriefs = "[]";
