@@ -238,8 +238,11 @@ export function withOthersChanges(
   const merged = make([...possible, ...others], common);
   if (missing.length > 0 && isTorn(merged, texts, [...missing, ...others])) return null;
   const text = merged.join("").slice(lineBreak.length);
-  // The text ends as on the side that has changed its end. An empty side has no last line, and doesn't count.
+  // The text ends as on the side that has changed its end. An empty side has no last line, and doesn't count, nor does an own
+  // end that was left out.
+  const reachesEnd = ({ to }: Change) => to >= common.length - 1;
+  const isLeftOut = missing.some(reachesEnd) && !possible.some(reachesEnd);
   const isOther = (side: string) => side !== "" && side.endsWith("\n") !== written.endsWith("\n");
-  const last = [wanted, current].find(isOther) ?? written;
+  const last = [isLeftOut ? "" : wanted, current].find(isOther) ?? written;
   return last.endsWith("\n") || !text.endsWith(lineBreak) ? text : text.slice(0, -lineBreak.length);
 }

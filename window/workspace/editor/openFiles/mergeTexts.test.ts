@@ -185,3 +185,9 @@ it("lets the chosen side win only in the lines that both have changed", () => {
   expect(merge(own, { from, to }, "a.js", "user")).toBe(merged);
   expect(merge(merged, { from: own, to: from }, "a.js", "others")).toBe("1\n2\n3\n4\nfive\n");
 });
+
+it("ends the text as the file does if the user gives up their new last line", () => {
+  const [from, to] = ["a {}\nb { red }\n", "a {}\nb {\n  green\n}\n"];
+  expect(merge(`${from}c {}`, { from, to }, "a.css", "others")).toBe(to);
+  expect(merge(`A {}\nb { red }\nc {}`, { from, to }, "a.css", "others")).toBe(to.replace("a", "A"));
+});
