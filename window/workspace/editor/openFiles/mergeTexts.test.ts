@@ -1,4 +1,4 @@
-import { expect, it } from "vitest";
+import { describe, expect, it } from "vitest";
 import { disputedText, merge } from "./mergeTexts";
 
 it("keeps the user's whole function if others have changed it right beside the user's lines", () => {
@@ -63,6 +63,33 @@ it.each(["It froze. I sang.", "It froze.\n\nI sang."])(
     expect(merge(own, change, "a.md")).toBe(change.to.replace("It froze.", mine));
   },
 );
+
+/** A user and an agent work on a letter with the sections A to D. */
+describe("others have moved two sections, and shortened three", () => {
+  const long = (title: string) =>
+    `${title}\n\nOf ${title}, all is said here. Of ${title}, more is said.\n\n${title} ends at noon. Then ${title} is over.\n`;
+  const short = (title: string) => `${title}\n\nOf ${title}, all is said.\n\n${title} ends.\n`;
+  const text = (sections: string[], isNumbered: boolean) =>
+    sections.map((section, index) => (isNumbered ? `${index + 1}. ` : "") + section).join("\n");
+
+  it.each([true, false])("with numbers: %j", (isNumbered) => {
+    const titles = ["Arrival", "Beds", "Cost", "Dinner", "Events"];
+    const sections = [short("Dinner"), long("Arrival"), short("Cost"), long("Events"), short("Beds")];
+    const change = { from: text(titles.map(long), isNumbered), to: text(sections, isNumbered) };
+    for (const [place, title] of ["Dinner", "Arrival", "Cost", "Events", "Beds"].entries()) {
+      const write = (section: string) => text(sections.with(place, section), isNumbered);
+      const end = `Then ${title} is over.`;
+      for (const added of [" Mine.", "\n\nMine."]) {
+        const own = change.from.replace(end, end + added);
+        expect(merge(own, change, "a.txt")).toBe(write(sections[place].replace(/\n$/, `${added}\n`)));
+      }
+      const own = change.from.replace(end, `Then ${title} is all over.`);
+      const mine = long(title).replace(end, `Then ${title} is all over.`);
+      expect(merge(own, change, "a.txt", "user")).toBe(write(mine));
+      if (sections[place] === short(title)) expect(merge(own, change, "a.txt", "others")).toBe(change.to);
+    }
+  });
+});
 
 it("takes no row for another one that is much like it", () => {
   const [from, to] = [rows("Zorn Vogt Abel Engel", "1;no;no"), rows("Abel Engel Vogt Zorn", "7;no;no")];

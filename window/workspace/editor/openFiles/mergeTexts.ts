@@ -1,6 +1,7 @@
 import { isProse, sentencesOf, startsLine } from "../../../../contract/sentences";
 import { countSame } from "../../../../contract/textChanges";
 import { withOthersChanges } from "../../../../contract/withOthersChanges";
+import { followMoves } from "./followMoves";
 
 /** A change of a text. Both are normalized. */
 export interface TextChange {
@@ -31,19 +32,22 @@ const isOnlyFormatted = ({ from, to }: TextChange): boolean =>
 export function merge(text: string, change: TextChange, path: string, winner: Winner): string;
 export function merge(text: string, change: TextChange, path?: string): string | null;
 export function merge(text: string, change: TextChange, path = "", winner?: Winner): string | null {
-  const { from, to } = change;
-  if (text === from) return to;
-  if (text === to || from === to) return text;
+  const { to } = change;
+  if (text === change.from) return to;
+  if (text === to || change.from === to) return text;
   // Where no merge is possible, the chosen text counts as a whole.
   const whole = winner ? { user: text, others: to }[winner] : null;
   if (text.length > MOST_MERGED_CHARACTERS) return whole;
   const options = { patienceMs: PATIENCE_MS, isProse: isProse(path) };
-  const keepUsers = (nearLines: number) => withOthersChanges(to, from, text, true, { ...options, nearLines });
+  const { own, from } = options.isProse
+    ? followMoves(text, change.from, to, PATIENCE_MS)
+    : { own: text, from: change.from };
+  const keepUsers = (nearLines: number) => withOthersChanges(to, from, own, true, { ...options, nearLines });
   const merged =
     winner === "user"
       ? // If others have moved the lines among which the user has written, all of that is one change.
         (keepUsers(NEAR_LINES) ?? keepUsers(Number.POSITIVE_INFINITY))
-      : withOthersChanges(text, from, to, winner === "others", options);
+      : withOthersChanges(own, from, to, winner === "others", options);
   // A line that the user goes on writing is formatted with the next save.
   if (merged === null && !winner && isOnlyFormatted(change)) return merge(text, change, path, "user");
   return merged ?? whole;
