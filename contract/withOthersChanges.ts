@@ -32,15 +32,15 @@ function rankOf({ lines }: Change, common: string[]): number {
 }
 
 /**
- * Whether the change goes on right behind lines of which the other side has made more or fewer. So nobody can tell behind
- * which of these it belongs.
+ * Whether the change goes on right behind lines of which the other side has made more or fewer, and it's unclear behind which
+ * of these it belongs. That of a new line is only unclear if one of them is like the line below it.
  */
 const isTornOff = ({ from, to, lines }: Change, other: Change, common: string[]): boolean =>
   lines.length > 0 &&
   other.from < from &&
   other.to >= from &&
   countLines(common.slice(other.from, from)) !== countLines(other.lines) &&
-  (!startsLine(lines[0]) || (from === to && other.lines.length > 0));
+  (!startsLine(lines[0]) || (from === to && !isBlank(lines[0]) && other.lines.includes(common[from])));
 
 /** Whether nothing but blank lines, brackets and the like is between two changes. */
 function areNeighbours(own: Change, other: Change, common: string[]): boolean {

@@ -164,6 +164,13 @@ it.each([
     "a=1\n\n\n\nb=[1,2].map(String)\nc\n",
     "a = 1;\n\n\n\nb=[1,2].map(String)\nc\n",
   ],
+  [
+    "a line below one of which others have made several",
+    "a {}\nb {}\n",
+    "a {}\nb {\n  c\n}\n",
+    "a {}\nb {}\nmine {}\n",
+    "a {}\nb {\n  c\n}\nmine {}\n",
+  ],
   ["only an empty line so far", "a\n", "a\n\nb\n", "a\n\n", "a\n\n\nb\n"],
   ["what others have then saved with more", "a\n", "a\nmine\nb\n", "a\nmine\n", "a\nmine\nb\n"],
 ])("leaves the user's words where they were written: %s", (_, from, to, own, merged) => {
