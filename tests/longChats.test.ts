@@ -19,9 +19,9 @@ import {
   isDesktopSubmissionCancelled,
   PromptBuilder,
   runHousekeepingCompaction,
-  STEERABLE_STREAM_META,
   sentMessages,
   startLLMRequest,
+  steerableStreamMeta,
   steerQueuedIntoTurn,
   takeAppliedInjections,
 } from "../window/context";
@@ -129,7 +129,7 @@ async function turn(text: string, modelPreset: ModelPreset = practicePreset): Pr
     requestId: token,
     sessionId: chatId,
     messageId: replyId,
-    meta: STEERABLE_STREAM_META,
+    meta: steerableStreamMeta(chatId),
   });
   await handle.response();
   streamRegistry.update(token, { status: "completed" });

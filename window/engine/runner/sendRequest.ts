@@ -6,8 +6,8 @@ import {
   promptSizeToChatState,
   rateLimitWaitToChatState,
   releaseUnappliedSteers,
-  STEERABLE_STREAM_META,
   startLLMRequest,
+  steerableStreamMeta,
   takeAppliedInjections,
   trackContextCompacting,
 } from "../../context";
@@ -37,7 +37,7 @@ export async function sendRequest(call: TurnCall, modelPreset: ModelPreset): Pro
       responsePromise,
       meta: {
         ...streamRegistry.get(requestId)?.meta,
-        ...(!call.config.isSingleRequest && STEERABLE_STREAM_META),
+        ...(!call.config.isSingleRequest && steerableStreamMeta(call.chatId)),
       },
     });
     if (call.isStopped) handle.stopHandler();

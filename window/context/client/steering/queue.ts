@@ -1,5 +1,5 @@
 import type { FileAttachment, QueuedMessage } from "../../../../contract";
-import { LIVE_STREAM_STATUSES, streamRegistry } from "../../../chat";
+import { chatStore, LIVE_STREAM_STATUSES, streamRegistry } from "../../../chat";
 import { useRemoteSessionStore } from "../remoteSession/remoteSessionStore";
 
 /** The parts of a message that can be sent into a running turn. */
@@ -19,8 +19,19 @@ interface SentMessage {
 /** This page's waiting messages by id. Only the page that sent a message can send it into a running turn. */
 export const sentMessages = new Map<string, SentMessage>();
 
-/** Marks a request in the stream registry as one that accepts messages while it runs. */
-export const STEERABLE_STREAM_META = { acceptsUserInjections: true };
+const chosenModel = (chatId: string): string | undefined => {
+  const preset = chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset;
+  return preset ? JSON.stringify([preset.provider_id, preset.model_id]) : undefined;
+};
+
+/**
+ * Marks a request in the stream registry as one that accepts messages while it runs. Once the user has chosen another model
+ * for the chat, their messages are meant for that, and wait for its turn.
+ */
+export const steerableStreamMeta = (chatId: string) => ({
+  acceptsUserInjections: true,
+  chosenModel: chosenModel(chatId),
+});
 
 /** The chat's waiting messages, in the host's order. */
 export const getQueuedMessages = (chatId: string | null | undefined): QueuedMessage[] =>
@@ -31,4 +42,5 @@ export const getQueuedMessages = (chatId: string | null | undefined): QueuedMess
 export const findSteerableRequestId = (chatId: string): string | undefined =>
   streamRegistry
     .list({ sessionId: chatId, status: LIVE_STREAM_STATUSES })
-    .find(({ meta }) => meta?.acceptsUserInjections === true)?.requestId;
+    .find(({ meta }) => meta?.acceptsUserInjections === true && meta.chosenModel === chosenModel(chatId))
+    ?.requestId;

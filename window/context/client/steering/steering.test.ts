@@ -1,13 +1,13 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
-import { PermissionMode } from "../../../../contract";
+import { type ModelPreset, PermissionMode } from "../../../../contract";
 import { createFakeTransport } from "../../../bridge/fakeTransport";
 import { promptInputStore, streamRegistry, useChatStore } from "../../../chat";
 import { connectContext } from "../../needs";
 import { openFakeHost } from "../../testing/openFakeHost";
 import { useRemoteSessionStore } from "../remoteSession/remoteSessionStore";
 import { pendingPermissions } from "./pendingPermissions";
-import { STEERABLE_STREAM_META, sentMessages } from "./queue";
+import { sentMessages, steerableStreamMeta } from "./queue";
 import { sendAllQueuedNow, sendQueuedNow } from "./sendNow";
 import { releaseUnappliedSteers, steerQueuedIntoTurn, takeAppliedInjections } from "./steer";
 import { reclaimQueuedIntoComposer } from "./takeBack";
@@ -31,7 +31,7 @@ beforeEach(() => {
     requestId: "r",
     sessionId: "c",
     messageId: "m",
-    meta: { ...STEERABLE_STREAM_META },
+    meta: steerableStreamMeta("c"),
   });
   return () => {
     streamRegistry.cancelAll();
@@ -79,6 +79,11 @@ it("leaves a message in the queue that can't join the request", async () => {
   host.answer("llm:inject-user-message", () => undefined);
   expect(await steerQueuedIntoTurn("c", ["a"])).toEqual(["a"]);
   expect(injected()).toEqual(["a", "a"]);
+  queue("b");
+  const mainModelPreset = { provider_id: "local", model_id: "small" } as ModelPreset;
+  useChatStore.getState().updateChatState({ mainModelPreset }, "c");
+  expect(await steerQueuedIntoTurn("c", ["b"])).toEqual([]);
+  useChatStore.getState().updateChatState({ mainModelPreset: null }, "c");
 });
 
 it("calls a message back that was taken back while it was handed over", async () => {
