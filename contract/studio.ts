@@ -47,7 +47,7 @@ export interface ShelfEntry {
   name: string;
   path: string;
   updatedAt: number;
-  /** when it was written, renamed or put there. A copied or moved file keeps its older `updatedAt`. */
+  /** when it was written or put there. A copy keeps the `updatedAt` of the file that was copied. */
   changedAt: number;
 }
 

@@ -49,7 +49,7 @@ export async function listContext(project: string, chatsFolder: string): Promise
         if (isDeep && entry.isDirectory()) folders.push(path);
         const facts = entry.isFile() && lstatSync(path, { throwIfNoEntry: false });
         if (!facts) continue;
-        const [updatedAt, changedAt] = [facts.mtimeMs, Math.max(facts.mtimeMs, facts.ctimeMs)].map(
+        const [updatedAt, changedAt] = [facts.mtimeMs, Math.max(facts.mtimeMs, facts.birthtimeMs)].map(
           Math.floor,
         );
         found.push({ name: entry.name, path, updatedAt, changedAt });
