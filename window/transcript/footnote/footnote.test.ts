@@ -2,6 +2,7 @@ import { expect, it } from "vitest";
 import type { ChatMessage, ResponseContentItem } from "../../../contract";
 import { copyableReply } from "./formatMessageAsMarkdown";
 import {
+  hasPartialResponse,
   hasPendingPermissionInContent,
   isBillingNotice,
   isContextOverflowNotice,
@@ -63,4 +64,10 @@ it("offers a shorter conversation only where that helps", () => {
   expect(isContextOverflowNotice("Error 429 token limit exceeded")).toBe(false);
   const event = { type: "tool_event", content: { payload: { permissionRequired: true } } };
   expect(hasPendingPermissionInContent([event as ResponseContentItem])).toBe(true);
+});
+
+it("counts thoughts as the begin of a reply, and blank text not", () => {
+  const thoughts = { reasoningText: [{ body: "Hm." }], reasoningTime: 1, isStreaming: false };
+  expect(hasPartialResponse([{ type: "raw_text", content: " " }])).toBe(false);
+  expect(hasPartialResponse([{ type: "reasoning_block", content: thoughts }])).toBe(true);
 });

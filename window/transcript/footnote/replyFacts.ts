@@ -45,12 +45,12 @@ export const hasPendingPermissionInContent = (items: readonly ResponseContentIte
     return content.answered !== true && !content.response;
   });
 
-/** Whether the failed reply has any visible content. */
+/** Whether the model had begun to reply before it failed. Its thoughts count too. */
 export const hasPartialResponse = (items: readonly ResponseContentItem[]): boolean =>
   items.some((item) => {
     if (item.type === "raw_text") return String(item.content).trim() !== "";
     if (item.type === "code_block") return item.content.text.trim() !== "";
-    return item.type !== "reasoning_block";
+    return true;
   });
 
 /** Whether the text is the program's own error, and not a provider's. */

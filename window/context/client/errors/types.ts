@@ -6,7 +6,7 @@ export interface ProviderNoticeOptions {
   isLocal?: boolean;
   /** whether the provider no longer lists the chat's model */
   isRetired?: boolean;
-  /** whether the failed reply already has visible content */
+  /** whether the model had begun to reply before the request failed */
   streamedPartialResponse?: boolean;
   /** whether to leave out the sentence that sends the user to the provider's billing page */
   omitBillingAction?: boolean;
