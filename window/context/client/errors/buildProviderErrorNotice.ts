@@ -44,6 +44,7 @@ import { windowNotice } from "./windowNotice";
 const OVERLOADED = new Set(["503", "529", "520", "521", "522", "523", "524"]);
 const SERVER_ERROR = new Set(["500", "502"]);
 const TIMEOUT = new Set(["408", "504"]);
+const IS_PAGE_OR_TRACE = /[<\n]/;
 /** For these status codes, the provider's own message says what to change. */
 const EXPLAINED_BY_PROVIDER = new Set(["400", "402", "403", "404", "413", "422"]);
 
@@ -80,7 +81,7 @@ export function buildProviderErrorNotice(
     noticeOfModel(errorText, status, options) ??
     noticeOfConnection(message, errorText, options) ??
     noticeOfRequest(errorText, status) ??
-    noticeOfStatus(status, options)
+    noticeOfStatus(message, status, options)
   );
 }
 
@@ -213,13 +214,19 @@ function noticeOfRequest(errorText: string, status: string | null): string | und
 }
 
 function noticeOfStatus(
+  message: string,
   status: string | null,
-  { providerName: provider, omitBillingAction }: ProviderNoticeOptions,
+  { providerName: provider, omitBillingAction, isLocal }: ProviderNoticeOptions,
 ): string {
   if (!status) return i18n.t("chat:errors.notice.default");
   const subject = provider || i18n.t("chat:errors.notice.providerSubject");
   if (OVERLOADED.has(status)) return i18n.t("chat:errors.notice.overloaded", { subject, status });
-  if (SERVER_ERROR.has(status)) return i18n.t("chat:errors.notice.serverError", { subject, status });
+  if (SERVER_ERROR.has(status)) {
+    const notice = i18n.t("chat:errors.notice.serverError", { subject, status });
+    // A server on the user's machine fails for reasons that they can change, such as too little memory.
+    const reason = isLocal ? extractProviderErrorMessage(message) : null;
+    return reason && !IS_PAGE_OR_TRACE.test(reason) ? withReason(notice, reason) : notice;
+  }
   if (TIMEOUT.has(status)) return i18n.t("chat:errors.notice.timeout", { status });
   switch (status) {
     case "401":

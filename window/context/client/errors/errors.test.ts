@@ -99,6 +99,16 @@ it.each<[string, string, ProviderNoticeOptions?]>([
     "Error 503 upstream down",
     "The AI service is overloaded (status 503). Try again in a few minutes, or switch to a different model.",
   ],
+  [
+    "Error 500 Internal error: CUDA out of memory (after 3 attempts)",
+    "Acme returned an error (status 500). The provider says: Internal error: CUDA out of memory",
+    { isLocal: true, providerName: "Acme" },
+  ],
+  [
+    "Error 500 Traceback (most recent call last):\n  File serve.py",
+    "Acme returned an error (status 500).",
+    { isLocal: true, providerName: "Acme" },
+  ],
   ["Error 503 Loading model (after 7 attempts)", "The model is still loading. Try again when it's ready."],
   [
     "Error 401 Invalid API Key",
