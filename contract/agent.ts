@@ -204,6 +204,8 @@ export interface BackgroundTask {
   childSessionId?: string;
   model?: string;
   currentActivity?: string;
+  /** why the agent's last request to its model is sent again; undefined while the model answers */
+  retry?: TransientRetry;
   turnCount?: number;
   toolUseCount?: number;
   tokenCount?: number;
@@ -251,6 +253,7 @@ export interface SubagentSnapshot {
   userPrompt?: string;
   segments?: ResponseContentItem[];
   reasoning?: string;
+  retry?: TransientRetry;
 }
 
 /** Sent to the windows that show the agent's chat. */

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { applyChange } from "../contract/valueChange";
 import { message } from "../host/chats/history/testTree";
 import { runAgent } from "./support/agentRun";
-import type { ScriptedProvider } from "./support/provider";
+import type { Part, ScriptedProvider } from "./support/provider";
 import { connectClient, type SocketClient } from "./support/socketClient";
 import { openTestbed, type Testbed } from "./support/testbed";
 
@@ -177,6 +177,18 @@ it("tells only the windows that show an agent's chat what it does: everything at
   expect(JSON.stringify(changes().slice(1))).not.toContain("first");
   expect(other.events("subagent:live-event")).toEqual([]);
   other.close();
+});
+
+it("tells why an agent waits for its model, until that answers", async () => {
+  const answers: Part[][] = [[{ refuse: 503 }], ["Done."]];
+  provider.whenever(byAgent("Work"), () => answers.shift() ?? []);
+  provider.next(spawn("Work"));
+  provider.next("It is done.");
+  const agent = await run("Go");
+  const retry = async () => (await client.request("task:list"))[0]?.retry;
+  await vi.waitFor(async () => expect(await retry()).toMatchObject({ kind: "overloaded", attempt: 2 }));
+  await agent.end();
+  expect(await retry()).toBeUndefined();
 });
 
 it("deletes a chat with all that its agents and commands have left, unless a copy shows them", async () => {

@@ -50,6 +50,7 @@ export function liveAgent(
       startedAt: chat.startedAt.getTime(),
       userPrompt: chat.prompt,
       segments: transcript.segments,
+      retry: tasks.get(taskId)?.retry,
     } satisfies SubagentSnapshot);
     if (!found) return;
     const change: ValueChange = structuredClone(found);
@@ -65,9 +66,11 @@ export function liveAgent(
   const store = (reply: Omit<Parameters<typeof writeAgentChat>[2], "segments">) =>
     writeAgentChat(chats, chat, { segments: transcript.segments, ...reply }).catch(() => {});
 
-  function follow({ toolCall, usageUpdate }: LoopEvent): void {
+  function follow({ transientRetry, delta, toolCallStart, toolCall, usageUpdate }: LoopEvent): void {
     const task = tasks.get(taskId);
     if (!task) return;
+    if (transientRetry || (task.retry && (delta || toolCallStart)))
+      tasks.update(taskId, { retry: transientRetry });
     if (toolCall) {
       const preview = summarizeToolArgs(toolCall.name, toolCall.args);
       tasks.update(taskId, {

@@ -1,14 +1,12 @@
-import type { ApprovedPlan, ModelPreset, PermissionMode, RateLimitSnapshot } from "../../../contract";
+import type {
+  ApprovedPlan,
+  ModelPreset,
+  PermissionMode,
+  RateLimitSnapshot,
+  TransientRetry,
+} from "../../../contract";
 
 export type { ApprovedPlan, PlanTask } from "../../../contract";
-
-interface TransientRetryWait {
-  attempt: number;
-  maxAttempts: number;
-  kind: string;
-  retryIn: number;
-  [field: string]: unknown;
-}
 
 /** A chat's state, without its messages. */
 export interface ChatSessionState {
@@ -36,7 +34,7 @@ export interface ChatSessionState {
   /** an edit that the user has reviewed; its open question is answered when the chat is shown again */
   pendingAutoFinalize: { toolCallId: string; messageId: string } | null;
   rateLimitWait: RateLimitSnapshot | null;
-  transientRetryWait: TransientRetryWait | null;
+  transientRetryWait: Omit<TransientRetry, "retryInMs"> | null;
   liveLastRoundPromptTokens: number | null;
   lastApiPromptTokens: number | null;
   /** the user's text until the host has admitted its turn */

@@ -1,6 +1,7 @@
 import { type MouseEvent, memo, useContext, useRef } from "react";
 import type { AssistantMessageData } from "../../../contract";
 import { chatStore, useChatStore } from "../../chat";
+import { translateFailure } from "../../context";
 import { copyText } from "../../kit";
 import { SubagentTabContext } from "../chatContext/chatId";
 import { useChatField } from "../chatContext/chatSelectors";
@@ -27,6 +28,10 @@ export const AssistantMessage = memo(({ chatId, messageId }: AssistantMessagePro
   const showsThoughts = useChatStore((state) =>
     hasThoughts(state.getMessage(chatId, messageId)?.messageData as AssistantMessageData | undefined),
   );
+  const failure = useChatStore(
+    (state) =>
+      (state.getMessage(chatId, messageId)?.messageData as AssistantMessageData | undefined)?.errorMessage,
+  );
   const isLatest = useChatStore((state) => state.isMessageLatest(chatId, messageId));
   const isGenerating = useChatField(chatId, "isGenerating");
 
@@ -45,7 +50,9 @@ export const AssistantMessage = memo(({ chatId, messageId }: AssistantMessagePro
       <WakeSign chatId={chatId} messageId={messageId} />
       {!showsThoughts && <ResponseProcessingDropdown chatId={chatId} messageId={messageId} />}
       <ResponseContentDisplay sessionId={chatId} messageId={messageId} />
-      {!isReadOnly && (
+      {isReadOnly ? (
+        failure && <p className={styles.failure}>{translateFailure(failure)}</p>
+      ) : (
         <ResponseFootnote
           sessionId={chatId}
           messageId={messageId}

@@ -20,7 +20,4 @@ export const transientRetryText = ({
   attempt,
   maxAttempts,
 }: NonNullable<ChatSessionState["transientRetryWait"]>): string =>
-  i18n.t(
-    `chat:responseProcessingDropdown.transientRetry.${kind}` as "chat:responseProcessingDropdown.transientRetry.overloaded",
-    { attempt, max: maxAttempts },
-  );
+  i18n.t(`chat:responseProcessingDropdown.transientRetry.${kind}`, { attempt, max: maxAttempts });

@@ -13,6 +13,14 @@ it.each([
   expect(view).toMatchObject({ status, activityLabel });
 });
 
+it("tells that an agent waits for its model's server", () => {
+  const retry = { kind: "connection", attempt: 2, maxAttempts: 7, retryInMs: 1000 };
+  const task = { status: "running", currentActivity: "Read a.ts", retry } as BackgroundTask;
+  expect(readSubagentCall({ payload: call, task, isLost: false, now: 0 }).activityLabel).toBe(
+    "· Connection interrupted — retrying (attempt 2/7)",
+  );
+});
+
 it("says why an agent failed as the chat would, whether it was waited for or not", () => {
   const failed = {
     payload: { ...call, raw: { status: "failed", error: ANSWER_MISSING } },

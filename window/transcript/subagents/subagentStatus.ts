@@ -1,5 +1,6 @@
 import { type BackgroundTask, isRecord, type ToolPayload } from "../../../contract";
 import { translateFailure } from "../../context";
+import { transientRetryText } from "../status/waits";
 
 export type SubagentStatus = "queued" | "running" | "completed" | "failed" | "cancelled";
 
@@ -142,7 +143,7 @@ export function readSubagentCall({ payload, taskId: given, task, isLost, now }: 
     name,
     status,
     background: [live, ...asked].some(({ background }) => background === true),
-    currentActivity: text(live.currentActivity),
+    currentActivity: live.retry ? transientRetryText(live.retry) : text(live.currentActivity),
     turnCount: number(live.turnCount, meta.turns),
     toolUseCount: number(live.toolUseCount, meta.tool_use_count),
     tokenCount,

@@ -13,13 +13,16 @@ export function useSubagentSnapshotMirror(chatId: string | null, isSubagentTab: 
     const host = window.hostAPI;
     if (!isSubagentTab || !chatId || !host?.onSubagentLiveEvent) return;
     let snapshot: SubagentSnapshot | undefined;
+    const isAtWork = () => snapshot?.status === "running";
     const follow = (_event: unknown, { sessionId, change }: SubagentLiveEvent) => {
       if (sessionId !== chatId || !(snapshot || "set" in change)) return;
       snapshot = applyChange(snapshot, change) as SubagentSnapshot;
       show(snapshot);
+      // Only the stored reply says how the agent's work ended.
+      if (!isAtWork()) void showStored(chatId, isAtWork);
     };
     host.onSubagentLiveEvent(follow);
-    void showStored(chatId, () => snapshot !== undefined);
+    void showStored(chatId, isAtWork);
     return () => {
       host.removeSubagentLiveEventListener(follow);
       chatStore.getState().updateChatState({ isGenerating: false }, chatId);
@@ -32,7 +35,7 @@ function show(snapshot: SubagentSnapshot): void {
   const { getChatStateBySession, updateChatState, setMessages } = chatStore.getState();
   const state = getChatStateBySession(chatId);
   const isRunning = snapshot.status === "running";
-  if ((state?.isGenerating ?? false) !== isRunning) updateChatState({ isGenerating: isRunning }, chatId);
+  updateChatState({ isGenerating: isRunning, transientRetryWait: snapshot.retry ?? null }, chatId);
   const isStored = state?.historyRevision !== undefined && Boolean(state.activeBranchPath?.length);
   if (isRunning || !isStored) setMessages(chatId, toMessages(snapshot));
 }
