@@ -84,7 +84,7 @@ describe("others have moved two sections, and shortened three", () => {
         expect(merge(own, change, "a.txt")).toBe(write(sections[place].replace(/\n$/, `${added}\n`)));
       }
       const own = change.from.replace(end, `Then ${title} is all over.`);
-      const mine = long(title).replace(end, `Then ${title} is all over.`);
+      const mine = sections[place].replace(/.*\n$/, `${title} ends at noon. Then ${title} is all over.\n`);
       expect(merge(own, change, "a.txt", "user")).toBe(write(mine));
       if (sections[place] === short(title)) expect(merge(own, change, "a.txt", "others")).toBe(change.to);
     }

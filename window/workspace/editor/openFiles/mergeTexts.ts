@@ -1,4 +1,4 @@
-import { isProse, sentencesOf, startsLine } from "../../../../contract/sentences";
+import { hasWord, isProse, sentencesOf, startsLine } from "../../../../contract/sentences";
 import { countSame } from "../../../../contract/textChanges";
 import { withOthersChanges } from "../../../../contract/withOthersChanges";
 import { followMoves } from "./followMoves";
@@ -17,8 +17,16 @@ export const PATIENCE_MS = 20;
 /** Merging a larger text would hold up the window. */
 export const MOST_MERGED_CHARACTERS = 500_000;
 
-/** If the user keeps their text in code, they also keep it where others have changed something so close to it. */
-const NEAR_LINES = 2;
+/**
+ * Where the user keeps their text, they also keep it where others have changed something so close to it. In code, that may
+ * belong together. In prose, each sentence stands for itself, unless others have put a wholly different text there.
+ */
+function nearLinesIn({ from, to }: TextChange, isInProse: boolean): number {
+  if (!isInProse) return 2;
+  const known = new Set(sentencesOf(to));
+  const isReworked = sentencesOf(from).some((sentence) => hasWord(sentence) && known.has(sentence));
+  return isReworked ? 0 : Number.POSITIVE_INFINITY;
+}
 
 const FORM = /[\s"'`;,]+/g;
 /** Whether nothing but the text's form has changed, as by a program that formats each saved file. */
@@ -46,7 +54,7 @@ export function merge(text: string, change: TextChange, path = "", winner?: Winn
   const merged =
     winner === "user"
       ? // If others have moved the lines among which the user has written, all of that is one change.
-        (keepUsers(NEAR_LINES) ?? keepUsers(Number.POSITIVE_INFINITY))
+        (keepUsers(nearLinesIn({ from, to }, options.isProse)) ?? keepUsers(Number.POSITIVE_INFINITY))
       : withOthersChanges(own, from, to, winner === "others", options);
   // A line that the user goes on writing is formatted with the next save.
   if (merged === null && !winner && isOnlyFormatted(change)) return merge(text, change, path, "user");
