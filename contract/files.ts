@@ -137,8 +137,8 @@ export interface FileRequests {
   "read-file-as-data-url"(path: string): string;
   /**
    * A `content` of null deletes the file. With `before`, the file is written only if it still holds that text. If
-   * `content` lacks changes by others, `editedFrom` is `content` without the user's edits. Returns true; every failure
-   * rejects.
+   * `content` lacks changes by others, or has them again, `editedFrom` is `content` without the user's edits. Returns true;
+   * every failure rejects.
    */
   "write-file-content"(
     path: string,

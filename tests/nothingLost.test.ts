@@ -389,6 +389,37 @@ it("keeps what the user writes in each chapter while an agent renumbers them, an
   await row.getByText("+2").waitFor();
 });
 
+it("lets the user revert an agent's change after saving their own text over it and undoing that", async () => {
+  await writeFile(at("a.txt"), "one\n\ntwo\n\nthree\n");
+  await openFile("a.txt");
+  const line = page.locator(".monaco-editor .view-line", { hasText: "two" });
+  await line.click();
+  await page.keyboard.press("End");
+  await page.keyboard.type("fold");
+  await page.getByRole("tab").first().click();
+  const command = "sed -i 's/one/eins/; s/two/zwei/' a.txt";
+  provider.nextRound({ call: "Bash", input: { command, description: "Translate" } });
+  provider.nextRound("Translated.");
+  await send("In German, please");
+  await page.getByTestId("permission-allow-once").click();
+  await page.getByText("Translated.").waitFor();
+  await page.getByRole("tab", { name: "a.txt" }).click();
+  await page.getByRole("button", { name: "Save my text" }).click();
+  const text = () => readFile(at("a.txt"), "utf8");
+  await expect.poll(text).toBe("eins\n\ntwofold\n\nthree\n");
+  await line.click();
+  await page.keyboard.press("Control+z");
+  await page.keyboard.press("Control+s");
+  await expect.poll(text).toBe("eins\n\nzwei\n\nthree\n");
+  await page.getByRole("tab").first().click();
+  const row = page.getByTestId("review-changes");
+  await row.getByText("+2").waitFor();
+  await row.hover();
+  await row.getByRole("button", { name: "Revert All" }).click();
+  await row.getByRole("button", { name: /^Revert 1/ }).click();
+  await expect.poll(text).toBe("one\n\ntwofold\n\nthree\n");
+});
+
 it("keeps an unsaved line below a saved one that git puts away and brings back", async () => {
   const git = shellIn(chatWindow.project.path);
   await writeFile(at("list.txt"), "one\nfour\n");

@@ -69,7 +69,8 @@ export interface FileChanges {
   /**
    * Calls `write`, in which the user changes a file. Without this, the change could count as the work of a chat whose
    * command is running at the same time. If the user's edits replace lines that the chat has changed, `editedFrom` is the
-   * new text without these edits. The chat's changes to those lines are then gone, and don't count as edits by the user.
+   * new text without these edits. The chat's changes to those lines are then gone, and don't count as edits by the user. If
+   * the user takes these edits back, it's the text that has the chat's changes again.
    */
   writeForUser(filePath: string, write: () => Promise<void>, editedFrom?: string): Promise<void>;
   /** Call this before a window reads the file, so that it doesn't show what is about to be changed again. */
@@ -377,14 +378,17 @@ export function createFileChanges({ windows, threads, searched, ...options }: Op
     },
     writeForUser: async (filePath, write, editedFrom) => {
       const path = await placeOf(filePath);
-      const writeAndNote = async () => {
-        await write();
-        if (editedFrom === undefined) return;
+      const eachRow = async (note: (chat: ReviewedChat, row: Snapshot) => Promise<void>) => {
         for (const id of [...opened.keys()])
           await review(id, async (chat) => {
-            for (const row of unrevertedRows(chat))
-              if (row.filePath === path) await noteWhatIsLeft(chat, row, editedFrom);
+            for (const row of unrevertedRows(chat)) if (row.filePath === path) await note(chat, row);
           });
+      };
+      const writeAndNote = async () => {
+        if (editedFrom === undefined) return write();
+        await eachRow(noteOthersWork);
+        await write();
+        await eachRow((chat, row) => noteWhatIsLeft(chat, row, editedFrom));
       };
       await inFileOrder(path, () => besideCommands(new Set([path]), writeAndNote));
     },

@@ -187,8 +187,8 @@ async function keepOwn(chat: ReviewedChat, row: Snapshot, current: ReviewText | 
 }
 
 /**
- * Notes that only `text` is left of what the chat has written, since the user has replaced the rest. `moveToBaseline` then
- * compares the file with this text.
+ * Notes that only `text` is left of what the chat has written, since the user has replaced the rest, or that they have taken
+ * some of it back in. `moveToBaseline` then compares the file with this text.
  */
 export async function noteWhatIsLeft(
   { snapshots }: ReviewedChat,

@@ -132,13 +132,19 @@ it("deletes a file that the chat has made if the user has only added empty lines
   await expect(stat(at("a.txt"))).rejects.toThrow("ENOENT");
 });
 
-it("takes for the user's what they save over the chat's change, also right beside it", async () => {
+it("takes for the user's what they save over the chat's change, also right beside it, until they undo that", async () => {
   await writeFile(at("a.txt"), "1\n2\n3\n4\n");
   await chatWrites("a.txt", "1\n2\nthree\n4\n");
-  await chatWrites("a.txt", "one\ntwo\nthree\nfour\n");
+  const chats = "one\ntwo\nthree\nfour\n";
+  await chatWrites("a.txt", chats);
   const mine = "1\n2\nmine\nthree\nvier\n";
-  await changes.writeForUser(at("a.txt"), () => writeFile(at("a.txt"), mine), "1\n2\nthree\n4\n");
-  expect(await list()).toMatchObject([{ baselineContent: "1\n2\nmine\n3\nvier\n", currentContent: mine }]);
+  const save = (text: string, editedFrom: string) =>
+    changes.writeForUser(at("a.txt"), () => writeFile(at("a.txt"), text), editedFrom);
+  await save(mine, "1\n2\nthree\n4\n");
+  const baselineContent = "1\n2\nmine\n3\nvier\n";
+  expect(await list()).toMatchObject([{ baselineContent, currentContent: mine }]);
+  await save(chats, chats);
+  expect(await list()).toMatchObject([{ baselineContent, currentContent: chats }]);
 });
 
 it("tells the user's lines apart from those of the chat that they have changed as well, also after a stash", async () => {

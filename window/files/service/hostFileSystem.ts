@@ -37,7 +37,7 @@ export async function readFileAsDataUrl(path: string): Promise<string | null> {
 
 /**
  * Writes a file; null deletes it. If the file's text is no longer `before`, it isn't changed. If `content` lacks changes
- * by others, `editedFrom` is `content` without the user's edits.
+ * by others, or has them again, `editedFrom` is `content` without the user's edits.
  */
 export const writeFileContent = async (
   path: string,

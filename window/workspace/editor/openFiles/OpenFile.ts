@@ -87,6 +87,8 @@ export class OpenFile {
   private base = "";
   /** what others have last changed while there was unsaved text: in the file, and in the text that is shown */
   private lastChange: { file: TextChange; shown: TextChange } | undefined;
+  /** the text that an undo brings back if the user has saved theirs where others had changed the same lines */
+  private givenUp: string | undefined;
   private editedAt = 0;
   /** set while the text gets a change of the file, which can take several steps */
   private isReplacing = false;
@@ -392,6 +394,7 @@ export class OpenFile {
     const [users, others] = (["user", "others"] as const).map((whose) =>
       merge(own, { from: this.base, to: text }, this.path, whose),
     );
+    this.givenUp = winner === "user" ? others : undefined;
     this.show(model, [users], text, true);
     this.show(model, winner === "user" ? [others, users] : [others], text, false);
   }
@@ -468,7 +471,9 @@ export class OpenFile {
       this.takeChange(model, disk);
       if (this.state.edits === "overtaken") return false;
     }
-    return this.writeShown(model, disk);
+    // What others had written there is theirs again.
+    const isBack = this.givenUp !== undefined && holdsText(model, this.givenUp);
+    return this.writeShown(model, disk, isBack ? inFormOf(disk, textOf(model)) : undefined);
   }
 
   private async writeOwnLines(model: editor.ITextModel): Promise<boolean> {
