@@ -20,11 +20,11 @@ function taskOf({ tasks }: Plan, taskId: string): PlannedTask {
 }
 
 /** Takes back what the agents of these tasks have changed. Returns what the model must know about it. */
-async function takeBack({ unfinished }: Graphs, tasks: Iterable<PlannedTask>): Promise<string> {
+async function takeBack({ unfinished }: Graphs, tasks: Iterable<PlannedTask>, what: string): Promise<string> {
   const results = await unfinished.takeBack(tasks);
   const isTakenBack = results.some(({ reverted }) => reverted);
   const stays = sayLeft(leftChanged(results));
-  const taken = isTakenBack ? " What agents had changed for unfinished tasks was taken back." : "";
+  const taken = isTakenBack ? ` What agents had changed for ${what} was taken back.` : "";
   return taken + (stays && `${stays} Tell the user.`);
 }
 
@@ -52,7 +52,11 @@ const createPlan = (graphs: Graphs): Tool => ({
       const mainTaskSummary = requiredText(summary, "The summary");
       const plan = new Plan();
       const added = plan.add(readNewTasks(tasks, plan.tasks));
-      const takenBack = await takeBack(graphs, graphs.plans.get(chatId)?.tasks.values() ?? []);
+      const takenBack = await takeBack(
+        graphs,
+        graphs.plans.get(chatId)?.tasks.values() ?? [],
+        "unfinished tasks of the earlier plan",
+      );
       graphs.plans.set(chatId, plan);
       graphs.teller(page, chatId)("dag:tasks-ready", { tasks: added, replace: true, mainTaskSummary });
       const start =
@@ -111,7 +115,7 @@ const skipTask = (graphs: Graphs): Tool => ({
         throw new ToolError(
           `Work on "${taskId}" has begun. If it waits for a decision, use ResolveDAGTask; else the user must stop the plan first.`,
         );
-      const takenBack = await takeBack(graphs, [task]);
+      const takenBack = await takeBack(graphs, [task], "it");
       plan.skip(task, reason, graphs.teller(page, chatId));
       return { raw: `Task "${taskId}" is skipped.${takenBack}` };
     },
