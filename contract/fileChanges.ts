@@ -74,18 +74,13 @@ export interface ReviewedText {
   version?: string;
   /** whether the user has finished the file; in a batch, true by default */
   completed?: boolean;
-  /** In a document, the rejected changes go also where the user has written in them. Their version is kept. */
-  withUsersWords?: boolean;
 }
 
 export interface RevertResult {
   reverted: boolean;
   /** why the file wasn't reverted */
   reason?: string;
-  /**
-   * Changes were left in the file, since their revert would remove lines that somebody else may have written. If `reverted`
-   * is false, all were.
-   */
+  /** the file was left alone, since the revert would remove lines that somebody else may have written */
   isMixed?: boolean;
   /** where a file that was left alone had been before a command of the chat renamed it */
   formerPath?: string;
@@ -140,8 +135,8 @@ export interface FileChangeRequests {
   "fcs:list"(request: ChatFiles): { entries: ReviewSnapshotEntry[]; knownPaths: string[] };
   "fcs:stats"(request: ChatFiles): ReviewStats;
   "fcs:delete-chat"(request: ChatFiles): void;
-  /** reverts all changes of a file; for `withUsersWords`, see `ReviewedText` */
-  "fcs:revertFile"(request: ChatFile & { withUsersWords?: boolean }): RevertResult;
+  /** reverts all changes of a file */
+  "fcs:revertFile"(request: ChatFile): RevertResult;
   /**
    * `isUnseen`: the user doesn't see the changes, so files that may also hold somebody else's work are left alone.
    * `isReplaced`: the chat goes on without the replies that made the changes, so the model needn't be told.

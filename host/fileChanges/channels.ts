@@ -34,8 +34,7 @@ export function fileChangesChannels({
     "fcs:list": (_caller, { chatId }) => review(chatId, listChanges),
     "fcs:stats": (_caller, { chatId }) => review(chatId, sumChanges),
     "fcs:delete-chat": (_caller, { chatId }) => fileChanges.forget(chatId),
-    "fcs:revertFile": (_caller, { chatId, filePath, withUsersWords }) =>
-      decide(chatId, (chat) => revertFile(chat, filePath, withUsersWords)),
+    "fcs:revertFile": (_caller, { chatId, filePath }) => decide(chatId, (chat) => revertFile(chat, filePath)),
     "fcs:revertAll": (_caller, { chatId, isUnseen, isReplaced, since }) =>
       decide(chatId, (chat) => revertAll(chat, isUnseen, since), isReplaced),
     "fcs:reverts": (_caller, { chatId }) => listUndoable(fileChanges, chatId),

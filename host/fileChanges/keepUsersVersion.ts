@@ -6,12 +6,15 @@ import type { ReviewedChat } from "./reviewedChat";
 
 /**
  * Call this before a decision of the user replaces what they have written in a file. Keeps a document as it is now, and
- * tells the user. Returns false for any other file, which must then be left alone.
+ * tells the user. Returns the path of that version, or nothing for any other file, which must then be left alone.
  */
-export async function keepUsersVersion({ tellUser }: ReviewedChat, filePath: string): Promise<boolean> {
-  if (!(await isDocument(filePath))) return false;
+export async function keepUsersVersion(
+  { tellUser }: ReviewedChat,
+  filePath: string,
+): Promise<string | undefined> {
+  if (!(await isDocument(filePath))) return undefined;
   const [content, { mtimeMs }] = await Promise.all([readFile(filePath), stat(filePath)]);
   const kept = await keepVersion(filePath, content, mtimeMs);
   tellUser(hostText("versionKept", kept), undefined, kept.path);
-  return true;
+  return kept.path;
 }

@@ -1,4 +1,4 @@
-import { hasWord, isProse, sentencesOf } from "../../contract/sentences";
+import { hasWord, sentencesOf } from "../../contract/sentences";
 import { type Content, type ReviewText, readContent, reviewTextOf } from "./readContent";
 import type { ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -57,46 +57,18 @@ export async function noteOthersLines(
 }
 
 /**
- * Returns the lines that somebody else has written among those of the chat, and that a revert would remove. `next` is
- * what the revert leaves of the file, or null.
+ * Whether a revert would remove lines that somebody else has written among those of the chat. `next` is what the revert
+ * leaves of the file, or null.
  */
-function findLostLines(
+export function losesOthersLines(
   { othersLines }: Snapshot,
   current: Content | null,
   next: string | Buffer | null,
-): string[] {
-  if (!othersLines) return [];
+): boolean {
+  if (!othersLines) return false;
   const present = countLines(current?.text);
   const left = countLines(reviewTextOf(Buffer.from(next ?? "")).text);
-  return [...countLines(othersLines.join("\n"))].flatMap(([line, count]) =>
-    Math.min(count, present.get(line) ?? 0) > (left.get(line) ?? 0) ? line : [],
+  return [...countLines(othersLines.join("\n"))].some(
+    ([line, count]) => Math.min(count, present.get(line) ?? 0) > (left.get(line) ?? 0),
   );
-}
-
-export const losesOthersLines = (...revert: Parameters<typeof findLostLines>): boolean =>
-  findLostLines(...revert).length > 0;
-
-/** No text contains these characters. */
-const MARK = "\0\uE000";
-
-/**
- * Returns what is left of a text if a revert takes back only those changes of the chat in which nobody else has written.
- * Returns null if there are none.
- */
-export async function revertAroundOthers(
-  { threads }: ReviewedChat,
-  row: Snapshot,
-  current: Content | null,
-  next: string | Buffer | null,
-): Promise<string | null> {
-  const reverted = reviewTextOf(Buffer.from(next ?? ""));
-  if (!isProse(row.filePath) || !current?.isExact || !reverted.isExact) return null;
-  const lost = new Set(findLostLines(row, current, next));
-  const mark = (piece: string) => (lost.has(piece.trim()) ? piece.replace(/\S/, `${MARK}$&`) : piece);
-  // With the mark, the lines count as changed since, so the merge leaves them.
-  const marked = sentencesOf(current.text).map(mark).join("").slice(1);
-  const texts = [reverted.text, current.text, marked] as const;
-  const merged = await threads.run(fileChangeTasks.withOthersChanges, ...texts, true, { nearLines: 1 });
-  const text = merged?.replaceAll(MARK, "") ?? null;
-  return text === current.text ? null : text;
 }

@@ -179,26 +179,10 @@ it("takes back the last reply's changes to a text of the chat, and leaves the us
   );
   const reply = lastReplyOf(chatId);
   await fcs["fcs:list"](CALLER, { chatId: reply });
-  const answers = await fcs["fcs:revertAll"](CALLER, { chatId: reply, isUnseen: true });
-  expect(answers).toMatchObject([{ reverted: true, isMixed: true }]);
+  await fcs["fcs:revertAll"](CALLER, { chatId: reply, isUnseen: true });
   expect(await readFile(at("a.md"), "utf8")).toBe(
-    first
-      .replace("new.", "new. Bring a friend.")
-      .replace("Ask us.", "Ask us. Or write to Ms Hill.")
-      .replace("Mine.", "My own."),
+    first.replace("new.", "new. Bring a friend.").replace("Mine.", "My own."),
   );
-});
-
-it("reverts no paragraph to which the user has added a sentence, also if that stands elsewhere too", async () => {
-  const text = (added: string, last: string) =>
-    `French is full. Ask us.\n${added}\nGerman is new. Come soon. ${last}\n`;
-  await writeFile(at("a.md"), text("", "It is easy."));
-  await chatWrites("a.md", text("\nItalian is new. It is near.\n", "It is hard."));
-  const mixed = "\nItalian is new. Ask us. It is near.\n";
-  await writeFile(at("a.md"), text(mixed, "It is hard."));
-  await list();
-  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([{ reverted: true, isMixed: true }]);
-  expect(await readFile(at("a.md"), "utf8")).toBe(text(mixed, "It is easy."));
 });
 
 it("leaves what the user has written in a sentence, and behind it, when the chat's corrections there go", async () => {
@@ -295,56 +279,64 @@ it("leaves rows of a table out that the user has deleted after the chat had corr
   expect(await readFile(at("words.csv"), "utf8")).toBe(`${german.replace("Bach", "Bahc")}\n`);
 });
 
-describe("where the user has written in one of two neighbouring paragraphs that the chat has rewritten", () => {
-  const trains =
-    "Night trains were common once. Most large towns had one. They were slow but cheap, and often full.";
+describe("a revert brings a document's former text back whole and keeps the user's version, where they have written in", () => {
+  const boots = ["## What to bring", "Bring rubber boots. It can be wet there."];
+  const tasks = ["## Tasks", "1. Count the birds.\n2. Draw a plant."];
+  const trains = "Night trains were common once. They were slow but cheap, and often full.";
   const costs = "Running them costs a lot. Beds take room. Staff work at night.";
-  const prices = "Few can pay for that. Prices rise each year.";
-  const all = (...paragraphs: string[]) => `${paragraphs.join("\n\n")}\n`;
+  const german = "German is new. Come soon.";
 
   it.each([
-    {
-      name: "reverts the other one",
-      before: all(trains, costs),
-      after: all("Once, many towns had cheap night trains.", "They cost a lot to run."),
-      mine: ["trains.", "trains, at least in theory."],
-      left: all("Once, many towns had cheap night trains, at least in theory.", costs),
-    },
-    {
-      name: "reverts no items of a list, which may have changed places",
-      before: all("- screws", "- paint", "- glass"),
-      after: all("- glass, 2", "- paint, 1", "- screws, 3"),
-      mine: ["glass, 2", "glass, 4"],
-    },
-    {
-      name: "reverts neither if there were three before, since the chat may have moved a thought from one to the other",
-      before: all(trains, costs, prices),
-      after: all(
-        "Once, many towns had cheap night trains, which cost a lot.",
-        "Only few can afford a ticket.",
-      ),
-      mine: ["ticket", "bed"],
-    },
-  ])("$name", async ({ before, after, mine: [from, to], left }) => {
-    await writeFile(at("a.md"), before);
-    await chatWrites("a.md", after);
-    const users = after.replace(from, to);
+    [
+      "a section that the chat has translated and moved",
+      [...boots, ...tasks],
+      [
+        "## Aufgaben",
+        "1. Zähle die Vögel.\n2. Zeichne eine Pflanze.%",
+        "## Was du brauchst",
+        "Bring Stiefel mit.",
+      ],
+      "\n3. Mach ein Foto.",
+    ],
+    [
+      "a paragraph that the chat has shortened",
+      [trains, costs],
+      ["Once, many towns had cheap night trains%.", "They cost a lot to run."],
+      ", at least in theory",
+    ],
+    [
+      "a list that the chat has put in another order",
+      ["- screws", "- paint", "- glass"],
+      ["- glass, 2%", "- paint, 1", "- screws, 3"],
+      " or 3",
+    ],
+    [
+      "a paragraph that the chat has added, with a sentence that stands elsewhere too",
+      ["French is full. Ask us.", german],
+      ["French is full. Ask us.", "Italian is new.% It is near.", `${german} It is hard.`],
+      " Ask us.",
+    ],
+  ])("%s", async (_, before, after, mine) => {
+    const text = (paragraphs: string[]) => `Hello.\n\n${paragraphs.join("\n\n")}\n`;
+    const users = `Mine.\n\n${text(after).replace("%", mine)}`;
+    const told: string[] = [];
+    start((notice) => told.push(notice));
+    await writeFile(at("a.md"), text(before));
+    await chatWrites("a.md", text(after).replace("%", ""));
     await writeFile(at("a.md"), users);
     await list();
-    const answers = await fcs["fcs:revertAll"](CALLER, { chatId });
-    expect(answers).toMatchObject([{ reverted: left !== undefined, isMixed: true }]);
-    expect(await readFile(at("a.md"), "utf8")).toBe(left ?? users);
-    // What is left of the chat's changes stays under review.
-    expect(await list()).toMatchObject([{ currentContent: left ?? users, baselineContent: before }]);
-    const reverts = await fcs["fcs:reverts"](CALLER, { chatId });
-    const snapshotIds = reverts.map(({ snapshotId }) => snapshotId);
-    await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds });
+    await fcs["fcs:revertAll"](CALLER, { chatId, isUnseen: true });
+    expect(await readFile(at("a.md"), "utf8")).toBe(`Mine.\n\n${text(before)}`);
+    const [version] = await readdir(at("Earlier versions"));
+    expect(await readFile(at(`Earlier versions/${version}`), "utf8")).toBe(users);
+    expect(told).toEqual([expect.stringContaining(version)]);
+    const [{ snapshotId }] = await fcs["fcs:reverts"](CALLER, { chatId });
+    await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds: [snapshotId] });
     expect(await readFile(at("a.md"), "utf8")).toBe(users);
-    expect(await list()).toMatchObject([{ currentContent: users, baselineContent: before }]);
   });
 });
 
-it("keeps what the user has accepted when a revert has to leave another change, in which they have written", async () => {
+it("keeps what the user has accepted when a revert takes back another change, in which they have written", async () => {
   const filePath = at("a.md");
   const text = (...lines: string[]) => `${lines.join("\n\nSo it is.\n\n")}\n`;
   const [first, second, third] = [
@@ -364,17 +356,8 @@ it("keeps what the user has accepted when a revert has to leave another change, 
   await list();
   const files = [{ filePath, decisions: { 0: true }, completed: false }];
   await fcs["fcs:writeReviewMergedBatch"](CALLER, { chatId, files });
-  const left = text(fast, mine, third);
-  for (const reverted of [true, false]) {
-    expect(await fcs["fcs:revertFile"](CALLER, { chatId, filePath })).toMatchObject({
-      reverted,
-      isMixed: true,
-    });
-    expect(await readFile(filePath, "utf8")).toBe(left);
-    expect(await list()).toMatchObject([
-      { currentContent: left, baselineContent: text(fast, second, third) },
-    ]);
-  }
+  await fcs["fcs:revertFile"](CALLER, { chatId, filePath });
+  expect(await readFile(filePath, "utf8")).toBe(text(fast, second, third));
 });
 
 describe.each([
@@ -389,11 +372,10 @@ describe.each([
   const decide = async (filePath: string, isReverted: boolean) => {
     await list();
     const decisions: AcceptedMap = isReverted ? { 0: false } : {};
-    const chosen = { filePath, withUsersWords: isReverted };
     if (!isOnlyChange) {
-      const files = [{ ...chosen, decisions, completed: false }];
+      const files = [{ filePath, decisions, completed: false }];
       await fcs["fcs:writeReviewMergedBatch"](CALLER, { chatId, files });
-    } else if (isReverted) await fcs["fcs:revertFile"](CALLER, { chatId, ...chosen });
+    } else if (isReverted) await fcs["fcs:revertFile"](CALLER, { chatId, filePath });
     else {
       const reverts = await fcs["fcs:reverts"](CALLER, { chatId });
       const snapshotIds = reverts.map(({ snapshotId }) => snapshotId);
@@ -428,9 +410,9 @@ it.each([
   ["has added", "A\nmine\nB\nc\nD\n"],
   ["has changed", "A\nB, and mine\nc\nD\n"],
 ])("removes in no way a line that the user %s among the chat's, and reverts the rest", async (_, users) => {
-  const filePath = at("a.txt");
+  const filePath = at("a.rst");
   await writeFile(filePath, "a\nb\nc\nd\n");
-  await chatWrites("a.txt", "A\nB\nc\nD\n");
+  await chatWrites("a.rst", "A\nB\nc\nD\n");
   await writeFile(filePath, users);
   const decide = async (decisions: AcceptedMap) => {
     await list();
@@ -483,18 +465,18 @@ it.each([
   [", and written in", "Abel\nBrandt\nEngel\nHaas, mine\nVogt, Bonn\n", false],
 ])("doubles and loses no line of a list that the user has sorted%s", async (_, users, isReverted) => {
   const before = "Vogt\nHaas\nBrandt\nEngel\nAbel\n";
-  await writeFile(at("a.txt"), before);
-  await chatWrites("a.txt", before.replace("Vogt", "Vogt, Bonn"));
-  await writeFile(at("a.txt"), users);
+  await writeFile(at("a.rst"), before);
+  await chatWrites("a.rst", before.replace("Vogt", "Vogt, Bonn"));
+  await writeFile(at("a.rst"), users);
   await list();
   expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([{ reverted: isReverted }]);
-  expect(await readFile(at("a.txt"), "utf8")).toBe(isReverted ? before : users);
+  expect(await readFile(at("a.rst"), "utf8")).toBe(isReverted ? before : users);
 });
 
 it.each([
   [
     "a list that the reply has rewritten",
-    "a.md",
+    "a.rst",
     "- screws\n- paint\n- glass\n",
     "# Soon\n- glass, 2\n- paint, 1%\n- screws, 3\n",
   ],
@@ -556,9 +538,7 @@ describe("when a formatter has worked on what the chat has written", () => {
     await chatWrites("a.ts", written);
     await writeFile(at("a.ts"), present);
     expect(await list()).toMatchObject([{ baselineContent: left, currentContent: present }]);
-    expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([
-      { reverted: true, isMixed: false },
-    ]);
+    expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([{ reverted: true }]);
     expect(await readFile(at("a.ts"), "utf8")).toBe(left);
   });
 

@@ -1,4 +1,3 @@
-import { randomUUID } from "node:crypto";
 import { stat } from "node:fs/promises";
 import { basename } from "node:path";
 import { hostText, type RevertedFile, type RevertResult } from "../../contract";
@@ -7,24 +6,17 @@ import { inEncodingOf } from "../disk/writeFile";
 import { isAcceptedInPart, noteOutcome, readAccepted, readBaseline } from "./accepted";
 import { isChanged } from "./isChanged";
 import { keepUsersVersion } from "./keepUsersVersion";
-import { noteOthersWork, noteOwnWrite } from "./noteWork";
-import { losesOthersLines, revertAroundOthers } from "./othersLines";
+import { noteOthersWork } from "./noteWork";
+import { losesOthersLines } from "./othersLines";
 import { type Content, holdsConflict, readContent } from "./readContent";
 import { backwards, movedPath } from "./renames";
 import { hashOf, type ReviewedChat, readUntouched, rowOf, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { carryOut, noteWrite, saveNotes } from "./writeNoted";
 
-/**
- * Reverts the chat's changes to a file, except those that the user accepted. With `withUsersWords`, this replaces what the
- * user has written in these changes, if the file is a document.
- */
-export async function revertFile(
-  chat: ReviewedChat,
-  filePath: string,
-  withUsersWords?: boolean,
-): Promise<RevertResult> {
-  const [result] = await takeBack(chat, [filePath], withUsersWords);
+/** Reverts the chat's changes to a file, except those that the user accepted. */
+export async function revertFile(chat: ReviewedChat, filePath: string): Promise<RevertResult> {
+  const [result] = await takeBack(chat, [filePath]);
   if (result.reason) throw new Error(result.reason);
   return result;
 }
@@ -36,17 +28,10 @@ interface Revert {
   becomes: Pick<Snapshot, "decisions" | "reverted">;
   /** the file is deleted, but holds changes of the user */
   isToTrash: boolean;
-  /** changes stay in which the user has written */
-  isMixed: boolean;
   keptVersion?: string;
 }
 
-async function beginRevert(
-  chat: ReviewedChat,
-  filePath: string,
-  at: number,
-  withUsersWords = false,
-): Promise<Revert | RevertResult> {
+async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Promise<Revert | RevertResult> {
   const { snapshots } = chat;
   const row = rowOf(chat, filePath);
   // The revert restores the baseline, which is the file without the chat's changes. Somebody else may have changed the
@@ -54,24 +39,19 @@ async function beginRevert(
   await noteOthersWork(chat, row);
   const current = await readUntouched(chat, row);
   if (holdsConflict(current)) return leftMixed(row);
-  let text = await readAccepted(chat, row).catch(() => {
+  const text = await readAccepted(chat, row).catch(() => {
     throw new Error(`The stored text of ${filePath} is gone.`);
   });
   // The chat has made the file. It may since have put the lines of others into words of its own.
   const isToTrash = text === null && current !== null && row.othersLines !== undefined;
   const isLoss = !isToTrash && losesOthersLines(row, current, text);
-  const isMixed = isLoss && !(withUsersWords && (await keepUsersVersion(chat, filePath)));
-  if (isMixed) {
-    text = await revertAroundOthers(chat, row, current, text);
-    if (text === null) return leftMixed(row);
-    row.calls = undefined;
-  }
+  let keptVersion = isLoss ? await keepUsersVersion(chat, filePath) : undefined;
+  if (isLoss && !keptVersion) return leftMixed(row);
   const accepted = await inEncodingOf(filePath, text, snapshots.pathOf(row.snapshotId, "baseline"));
   // The chat may have only moved the file. Its baseline then already is a copy of it.
   const isAsBefore = hashOf(current) === hashOf(await readBaseline(chat, row));
   const source = isAsBefore ? snapshots.pathOf(row.snapshotId, "baseline") : filePath;
   if (current) await snapshots.keep(row.snapshotId, "reverted", source);
-  let keptVersion: string | undefined;
   // Once the user has worked on a letter, each version of it can be one that they saved while a command ran.
   const isOfUser = current && !current.isExact && (row.mayBeUsers || (await versionsOf(filePath)).length > 0);
   if (current && (row.othersVersion || isOfUser)) {
@@ -88,12 +68,12 @@ async function beginRevert(
   const reverted = { existed: current !== null, mode: current?.mode, at };
   const becomes = { reverted, decisions: row.decisions };
   noteWrite(row, accepted, becomes);
-  return { row, current, accepted, becomes, isToTrash, isMixed, keptVersion };
+  return { row, current, accepted, becomes, isToTrash, keptVersion };
 }
 
 async function finishRevert(
   chat: ReviewedChat,
-  { row, current, accepted, becomes, isToTrash, isMixed, keptVersion }: Revert,
+  { row, current, accepted, becomes, isToTrash, keptVersion }: Revert,
 ): Promise<RevertResult> {
   const { snapshotId, createdAt, baselineExisted, baselineMode: mode, filePath } = row;
   await carryOut(chat, row, { content: accepted, mode, becomes, isToTrash });
@@ -101,11 +81,9 @@ async function finishRevert(
   chat.justDecided.add(row);
   row.lastSeen = hashOf(await readContent(filePath));
   await noteOutcome(chat, row, hashOf(current));
-  if (isMixed) await keepOpen(chat, row);
   const baselineContent = (await readBaseline(chat, row))?.text ?? "";
   return {
     reverted: true,
-    isMixed,
     filePath,
     keptVersion,
     previousOnDiskContent: current?.text ?? null,
@@ -113,35 +91,15 @@ async function finishRevert(
   };
 }
 
-/**
- * The changes that a revert has left in the file stay under review, in a snapshot of their own. What the user has accepted
- * before is settled.
- */
-async function keepOpen(chat: ReviewedChat, row: Snapshot): Promise<void> {
-  const { snapshots } = chat;
-  const open: Snapshot = { ...row, snapshotId: randomUUID(), reverted: undefined, decisions: undefined };
-  const accepted = await readAccepted(chat, row);
-  // The accepted text gets the encoding of this copy.
-  await snapshots.keep(open.snapshotId, "baseline", snapshots.pathOf(row.snapshotId, "baseline"));
-  if (accepted !== null) await snapshots.replace(open.snapshotId, "baseline", accepted);
-  snapshots.rows.push(open);
-  await noteOwnWrite(chat, open);
-}
-
 /** Reverts these files. If one of them can't be reverted, the others still are. */
-async function takeBack(
-  chat: ReviewedChat,
-  filePaths: readonly string[],
-  withUsersWords?: boolean,
-): Promise<RevertResult[]> {
+async function takeBack(chat: ReviewedChat, filePaths: readonly string[]): Promise<RevertResult[]> {
   const at = Date.now();
   const begun: (Revert | RevertResult)[] = [];
   const failed = (filePath: string) => (error: unknown) => ({
     ...leftAlone(filePath),
     reason: String(error),
   });
-  for (const path of filePaths)
-    begun.push(await beginRevert(chat, path, at, withUsersWords).catch(failed(path)));
+  for (const path of filePaths) begun.push(await beginRevert(chat, path, at).catch(failed(path)));
   await saveNotes(
     chat,
     begun.flatMap((revert) => ("row" in revert ? revert.row : [])),

@@ -46,8 +46,7 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
   const previousOnDiskContent = current?.text ?? null;
   const decided = decisions ? storedOf(decisions) : row.decisions;
   const content = reviewed.content ?? (await readWith(chat, row, current, decided));
-  const mayReplace = async () => reviewed.withUsersWords === true && keepUsersVersion(chat, filePath);
-  if (losesOthersLines(row, current, content) && !(await mayReplace()))
+  if (losesOthersLines(row, current, content) && !(await keepUsersVersion(chat, filePath)))
     return { written: false, isMixed: true, filePath, previousOnDiskContent };
   if (decided && !row.decisions)
     await (current

@@ -107,9 +107,7 @@ const isKeptInPart = (chat: ReviewedChat): boolean =>
 
 /** The files that still hold changes after `takeBack`, without the tests. */
 export const leftChanged = (results: readonly RevertResult[]): string[] =>
-  results.flatMap(({ reverted, isMixed, filePath }) =>
-    (reverted && !isMixed) || !filePath || isTest(filePath) ? [] : filePath,
-  );
+  results.flatMap(({ reverted, filePath }) => (reverted || !filePath || isTest(filePath) ? [] : filePath));
 
 /** Tells the model and the user of these files. */
 export const sayLeft = (left: readonly string[]): string =>

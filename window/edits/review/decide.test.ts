@@ -121,33 +121,14 @@ test("a revert that the host refuses for the user's lines is told, and leaves th
   ]);
 });
 
-test("only a revert of the very change may replace what the user has written in it", async () => {
-  await review("a", "b");
-  const asked: unknown[] = [];
-  host.answer("fcs:revertFile", ({ filePath, withUsersWords = false }: ReviewedText) => {
-    asked.push([filePath, withUsersWords]);
-    return { reverted: true, filePath, previousOnDiskContent: null };
-  });
-  await decideChange(chatId, files[0], { 0: false, 1: false, 2: false });
-  await revertFile(chatId, "b");
-  expect(asked).toEqual([
-    ["a", true],
-    ["b", false],
-  ]);
-});
-
 test("a file that isn't reverted is named, with its former name if the chat has renamed it", async () => {
   const left = { reverted: false, isMixed: true, previousOnDiskContent: null };
   host.answer("fcs:revertAll", () => [
     { ...left, filePath: "b", formerPath: "a" },
     { ...left, filePath: "c" },
-    { ...left, filePath: "d", reverted: true },
   ]);
   await revertAll(chatId);
-  expect(takeNotices()).toEqual([
-    expect.stringMatching(/^Reverted, except .*: d\.$/),
-    expect.stringMatching(/^Not reverted: b, c\. .* a is still named b\.$/),
-  ]);
+  expect(takeNotices()).toEqual([expect.stringMatching(/^Not reverted: b, c\. .* a is still named b\.$/)]);
 });
 
 test("an undo that fails can be tried again", async () => {

@@ -11,28 +11,25 @@ import { snapshotHost } from "./snapshotHost";
 
 interface Decision extends Pick<ReviewSnapshotEntry, "decisions" | "completed"> {
   entry: ReviewSnapshotEntry;
-  withUsersWords?: boolean;
 }
 
-type Outcome = Pick<RevertResult, "filePath" | "reason" | "isMixed" | "formerPath"> & { reverted?: boolean };
+type Failure = Pick<RevertResult, "filePath" | "reason" | "isMixed" | "formerPath">;
 
 const tell = (text: string) => void useNotificationQueueStore.getState().showTransientError(text);
 
 /** Tells the user which files failed. If `total` is given and all of them failed, there is only one message. */
-function tellFailures(outcomes: readonly Outcome[], total?: number): void {
-  for (const isReverted of [true, false]) tellLeft(outcomes, isReverted);
-  const failed = outcomes.filter(({ isMixed, reverted }) => !isMixed && !reverted);
+function tellFailures(failures: readonly Failure[], total?: number): void {
+  tellLeft(failures.filter(({ isMixed }) => isMixed));
+  const failed = failures.filter(({ isMixed }) => !isMixed);
   if (failed.length && failed.length === total) showSaveFailedToast(ALL_FILES);
   else for (const { filePath = "", reason } of failed) showSaveFailedToast(filePath, reason);
 }
 
 /**
- * Tells the user which files weren't reverted because that would remove what somebody else has written, or with
- * `isReverted`, which weren't reverted wholly. If the chat has renamed such a file, the reverted files may need its former
- * name, so both names are told.
+ * Tells the user which files weren't reverted because that would remove what somebody else has written. If the chat has
+ * renamed such a file, the reverted files may need its former name, so both names are told.
  */
-function tellLeft(outcomes: readonly Outcome[], isReverted: boolean): void {
-  const files = outcomes.filter(({ isMixed, reverted = false }) => isMixed && reverted === isReverted);
+function tellLeft(files: readonly Failure[]): void {
   if (!files.length) return;
   const names = files.map(({ filePath = "" }) => pathBaseName(filePath)).join(", ");
   const shown = (path?: string) => toShownPath(getProjectStoreState()?.currentProjectPath, path);
@@ -41,8 +38,7 @@ function tellLeft(outcomes: readonly Outcome[], isReverted: boolean): void {
     .map(({ filePath, formerPath }) =>
       i18n.t("chat:review.stillRenamed", { before: shown(formerPath), now: shown(filePath) }),
     );
-  const left = i18n.t(isReverted ? "chat:review.leftInPart" : "chat:review.leftMixed", { names });
-  tell([left, ...renamed].join(" "));
+  tell([i18n.t("chat:review.leftMixed", { names }), ...renamed].join(" "));
 }
 
 /** Makes the host write the files with these decisions applied. Returns the decisions that were written. */
@@ -98,7 +94,7 @@ const isAnyAccepted = (decisions: AcceptedMap) => Object.values(decisions).inclu
 
 /**
  * Decides on changes of a file as the user saw it in `seen`. Earlier decisions stay. The last decision finishes the
- * file. Where the user has written in a change that they reject here, the host may replace that too.
+ * file.
  */
 export async function decideChange(
   chatId: string,
@@ -109,8 +105,8 @@ export async function decideChange(
   if (!entry) return;
   const decisions = { ...entry.decisions, ...wanted };
   const completed = !undecidedChanges(diffOf(entry), decisions).length;
-  if (completed && !isAnyAccepted(decisions)) return revertWhole(chatId, entry.filePath, true);
-  await decide(chatId, [{ entry, decisions, completed, withUsersWords: true }]);
+  if (completed && !isAnyAccepted(decisions)) return revertWhole(chatId, entry.filePath);
+  await decide(chatId, [{ entry, decisions, completed }]);
 }
 
 export async function acceptFile(chatId: string, path: string): Promise<void> {
@@ -137,11 +133,11 @@ export async function revertFile(chatId: string, filePath: string): Promise<void
   await revertWhole(chatId, filePath);
 }
 
-async function revertWhole(chatId: string, filePath: string, withUsersWords?: boolean): Promise<void> {
+async function revertWhole(chatId: string, filePath: string): Promise<void> {
   const answer = await snapshotHost()
-    .revertFile({ chatId, filePath, withUsersWords })
+    .revertFile({ chatId, filePath })
     .catch((error) => ({ reverted: false, filePath, reason: String(error) }));
-  tellFailures([answer]);
+  if (!answer.reverted) tellFailures([answer]);
   await reload(chatId);
 }
 
@@ -158,7 +154,10 @@ export async function revertAll(chatId: string, options: RevertOptions = {}): Pr
   const answers = await snapshotHost()
     .revertAll({ chatId, ...options })
     .catch((): RevertResult[] => [{ reverted: false, previousOnDiskContent: null }]);
-  tellFailures(answers, answers.length);
+  tellFailures(
+    answers.filter(({ reverted }) => !reverted),
+    answers.length,
+  );
   await reload(chatId);
   return answers;
 }

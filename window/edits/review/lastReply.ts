@@ -14,10 +14,10 @@ export async function listUndecidedFiles(
 
 /**
  * Reverts the changes of replies that are about to be replaced: of the last reply, or of all `since` a time. Returns
- * those of the files that were reverted wholly.
+ * those of the files that were reverted.
  */
 export async function takeBackReplacedReplies(chatId: string, since?: number): Promise<RevertResult[]> {
   const review = since === undefined ? lastReplyOf(chatId) : chatId;
   const results = await revertAll(review, { isUnseen: true, isReplaced: true, since });
-  return results.filter(({ reverted, isMixed }) => reverted && !isMixed);
+  return results.filter(({ reverted }) => reverted);
 }
