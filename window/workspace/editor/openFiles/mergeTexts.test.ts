@@ -178,6 +178,41 @@ it.each([
 });
 
 it.each([
+  [
+    "indentation and a comment",
+    "for a in b:\n    c(a)\n    return d\ne",
+    "for a in b:\n    c(a)\nreturn d\ne",
+    "for a in b:\n    c(a)\n    return d  # mine\n\nmine\ne",
+    "for a in b:\n    c(a)\nreturn d  # mine\n\nmine\ne",
+  ],
+  [
+    "indentation and the first word",
+    "  a = 1\n  b = 2\n  c",
+    "a = 1\nb = 2\nc",
+    "  a = 1\n  B = 2\n  c",
+    "a = 1\nB = 2\nc",
+  ],
+  [
+    "a sign and a comment",
+    "a()\nb()\nc()",
+    "a();\nb();\nc();",
+    "a()\nb() // mine\nc()",
+    "a();\nb(); // mine\nc();",
+  ],
+  ["the first and the last word", "a = b + c", "a = b + C", "A = b + c", "A = b + C"],
+  ["neighbouring words", "a = b + c", "a = B + c", "a = b + C", null],
+  ["indentation, where the user has also added a line", "  a(1)\nb", "a(1)\nb", "  a(2)\n  a(1, 2)\nb", null],
+  ["two comments", "a", "a // b", "a // mine", null],
+  ["twice the same indentation", "a\nb", "if c\n  a\nb", "  a // mine\nb", null],
+  ["the indentation of an empty line", "a\n\nb", "a\nc\nb", "a\n  \nb", null],
+  ["the same word", "a = 10", "a = 20", "a = 105", null],
+  ["the end, where others have also added a line", "a(1)", "a(2)\nb", "a(1) // mine", null],
+  ["the end, where a formatter adds a sign", "a\nb\nc", "a;\nb;\nc;", "a\nb.mine\nc", "a;\nb.mine\nc;"],
+])("makes both changes of a line unless they touch: %s", (_, from, to, own, merged) => {
+  expect(merge(own, { from, to })).toBe(merged);
+});
+
+it.each([
   ["an object", '{\n  "a": 1%\n}\n', ',\n  "b": 2', ',\n  "c": 3'],
   ["a list", "x = [\n  a%\n]\n", ",\n  b", ",\n  c,\n  d"],
   ["a chain", "x\n  .a()%;\n", "\n  .b()", "\n  .c()"],

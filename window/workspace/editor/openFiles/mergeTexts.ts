@@ -2,6 +2,7 @@ import { hasWord, isProse, sentencesOf, startsLine } from "../../../../contract/
 import { countSame } from "../../../../contract/textChanges";
 import { withOthersChanges } from "../../../../contract/withOthersChanges";
 import { followMoves } from "./followMoves";
+import { takeOthersLines } from "./takeOthersLines";
 
 /** A change of a text. Both are normalized. */
 export interface TextChange {
@@ -56,9 +57,13 @@ export function merge(text: string, change: TextChange, path = "", winner?: Winn
       ? // If others have moved the lines among which the user has written, all of that is one change.
         (keepUsers(nearLinesIn({ from, to }, options.isProse)) ?? keepUsers(Number.POSITIVE_INFINITY))
       : withOthersChanges(own, from, to, winner === "others", options);
-  // A line that the user goes on writing is formatted with the next save.
-  if (merged === null && !winner && isOnlyFormatted(change)) return merge(text, change, path, "user");
-  return merged ?? whole;
+  if (merged !== null || winner) return merged ?? whole;
+  const users = takeOthersLines(own, { from, to }, PATIENCE_MS);
+  const both = withOthersChanges(users.own, users.from, to, false, options);
+  // A line that the user goes on writing is formatted with the next save. But its indentation can have a meaning.
+  if (both !== null || users.isIndented || !isOnlyFormatted(change)) return both;
+  // As in prose, no other line depends on it.
+  return withOthersChanges(to, users.from, users.own, true, { ...options, isProse: true });
 }
 
 /**
