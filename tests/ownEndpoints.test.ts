@@ -120,6 +120,10 @@ it("leads two users' typing in two windows to two endpoints, and each to a long 
   await expect.poll(() => named.inputValue()).toBe("by-name");
   await askForFile(one, "practice-large");
   await askForFile(two, "by-name");
+
+  await listing.stop();
+  await one.evaluate('dispatchEvent(new CustomEvent("open-settings", { detail: { tab: "models" } }))');
+  await one.getByRole("status", { name: "Not checked yet" }).waitFor();
 });
 
 it("keeps a local server and its settings in every window while it comes, goes and moves", async () => {

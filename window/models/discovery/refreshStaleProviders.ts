@@ -6,11 +6,16 @@ import { validateApiKey } from "../keys/typedKeys";
 const STALE_AFTER_MS = 24 * 60 * 60 * 1000;
 const AT_ONCE = 3;
 
+const isOwn = (provider: ModelProvider): boolean =>
+  !provider.isPredefined && provider.id !== "vantre" && canFetchModels(provider);
+
 const isStale = (provider: ModelProvider, now: number): boolean =>
-  !provider.isPredefined &&
-  provider.id !== "vantre" &&
-  canFetchModels(provider) &&
-  !(now - (provider.modelsRefreshedAt ?? Number.NaN) < STALE_AFTER_MS);
+  isOwn(provider) && !(now - (provider.modelsRefreshedAt ?? Number.NaN) < STALE_AFTER_MS);
+
+/** Asks the user's own servers whether they still answer. */
+export function checkOwnProviders(): void {
+  for (const { id } of useGlobalStore.getState().providers.filter(isOwn)) void validateApiKey(id, false);
+}
 
 let hasBegun = false;
 

@@ -1,7 +1,8 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { useIsSignInSkipped, useProviders } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Button, PlusIcon, SettingDescription, SettingsPage } from "../../kit";
+import { checkOwnProviders } from "../discovery/refreshStaleProviders";
 import { AdvancedModelSettings } from "./advanced/AdvancedModelSettings";
 import styles from "./ModelsSettingsPage.module.css";
 import type { SortState } from "./modelTable/sortModels";
@@ -14,6 +15,7 @@ export function ModelsSettingsPage() {
   const providers = useProviders().filter(({ isVantreProvider }) => !isVantreProvider || !isSignInSkipped);
   const [sort, setSort] = useState<SortState | null>(null);
   const [newProviderId, setNewProviderId] = useState<string>();
+  useEffect(checkOwnProviders, []);
   return (
     <SettingsPage id="setting-models">
       <AdvancedModelSettings />
