@@ -256,7 +256,7 @@ it("lets the chosen side win only in the lines that both have changed", () => {
 });
 
 it("ends the text as the file does if the user gives up their new last line", () => {
-  const [from, to] = ["a {}\nb { red }\n", "a {}\nb {\n  green\n}\n"];
-  expect(merge(`${from}c {}`, { from, to }, "a.css", "others")).toBe(to);
-  expect(merge(`A {}\nb { red }\nc {}`, { from, to }, "a.css", "others")).toBe(to.replace("a", "A"));
+  const [from, to] = ["a {}\n\nb { red }\n", "a {}\n\nb { green }\n"];
+  expect(merge("a {}\n\nb { blue }\nc {}", { from, to }, "a.css", "others")).toBe(to);
+  expect(merge("A {}\n\nb { blue }\nc {}", { from, to }, "a.css", "others")).toBe(to.replace("a", "A"));
 });
