@@ -409,15 +409,17 @@ it("lets the user revert an agent's change after saving their own text over it a
   await expect.poll(text).toBe("eins\n\ntwofold\n\nthree\n");
   await line.click();
   await page.keyboard.press("Control+z");
+  await page.keyboard.press("Control+End");
+  await page.keyboard.type("four");
   await page.keyboard.press("Control+s");
-  await expect.poll(text).toBe("eins\n\nzwei\n\nthree\n");
+  await expect.poll(text).toBe("eins\n\nzwei\n\nthree\nfour");
   await page.getByRole("tab").first().click();
   const row = page.getByTestId("review-changes");
   await row.getByText("+2").waitFor();
   await row.hover();
   await row.getByRole("button", { name: "Revert All" }).click();
   await row.getByRole("button", { name: /^Revert 1/ }).click();
-  await expect.poll(text).toBe("one\n\ntwofold\n\nthree\n");
+  await expect.poll(text).toBe("one\n\ntwofold\n\nthree\nfour");
 });
 
 it("keeps an unsaved line below a saved one that git puts away and brings back", async () => {

@@ -88,7 +88,7 @@ export class OpenFile {
   /** what others have last changed while there was unsaved text: in the file, and in the text that is shown */
   private lastChange: { file: TextChange; shown: TextChange } | undefined;
   /** the text that an undo brings back if the user has saved theirs where others had changed the same lines */
-  private givenUp: string | undefined;
+  private givenUp: { text: string; isBack: boolean } | undefined;
   private editedAt = 0;
   /** set while the text gets a change of the file, which can take several steps */
   private isReplacing = false;
@@ -342,7 +342,9 @@ export class OpenFile {
     if (!model || this.isReplacing) return;
     const { edits, notice } = this.state;
     this.editedAt = Date.now();
+    if (this.givenUp && holdsText(model, this.givenUp.text)) this.givenUp.isBack = true;
     if (holdsText(model, this.base)) {
+      if (this.givenUp) this.givenUp.isBack = false;
       this.set({ edits: "none" });
       if (edits === "overtaken" || notice?.kind === "saveFailed") void this.followDisk();
     } else if (edits === "none") this.set({ edits: "unsaved" });
@@ -394,9 +396,9 @@ export class OpenFile {
     const [users, others] = (["user", "others"] as const).map((whose) =>
       merge(own, { from: this.base, to: text }, this.path, whose),
     );
-    this.givenUp = winner === "user" ? others : undefined;
     this.show(model, [users], text, true);
     this.show(model, winner === "user" ? [others, users] : [others], text, false);
+    this.givenUp = winner === "user" ? { text: others, isBack: false } : undefined;
   }
 
   /**
@@ -422,6 +424,7 @@ export class OpenFile {
   private show(model: editor.ITextModel, texts: string[], disk: string, isByOthers: boolean): void {
     const change = { from: this.base, to: disk };
     this.base = disk;
+    if (change.from !== disk) this.givenUp = undefined;
     if (texts.some((text) => !holdsText(model, text))) {
       this.isReplacing = true;
       const replace = () => {
@@ -471,9 +474,11 @@ export class OpenFile {
       this.takeChange(model, disk);
       if (this.state.edits === "overtaken") return false;
     }
-    // What others had written there is theirs again.
-    const isBack = this.givenUp !== undefined && holdsText(model, this.givenUp);
-    return this.writeShown(model, disk, isBack ? inFormOf(disk, textOf(model)) : undefined);
+    const { givenUp } = this;
+    if (!givenUp?.isBack) return this.writeShown(model, disk);
+    // What others had written there counts as theirs again.
+    givenUp.isBack = false;
+    return this.writeShown(model, disk, inFormOf(disk, givenUp.text));
   }
 
   private async writeOwnLines(model: editor.ITextModel): Promise<boolean> {
