@@ -33,14 +33,17 @@ function rankOf({ lines }: Change, common: string[]): number {
 
 /**
  * Whether the change goes on right behind lines of which the other side has made more or fewer, and it's unclear behind which
- * of these it belongs. That of a new line is only unclear if one of them is like the line below it.
+ * of these it belongs. In code, that of a new line is only unclear if one of them is like the line below it.
  */
-const isTornOff = ({ from, to, lines }: Change, other: Change, common: string[]): boolean =>
+const isTornOff = ({ from, to, lines }: Change, other: Change, common: string[], isProse: boolean): boolean =>
   lines.length > 0 &&
   other.from < from &&
   other.to >= from &&
   countLines(common.slice(other.from, from)) !== countLines(other.lines) &&
-  (!startsLine(lines[0]) || (from === to && !isBlank(lines[0]) && other.lines.includes(common[from])));
+  (!startsLine(lines[0]) ||
+    (from === to &&
+      other.lines.length > 0 &&
+      (isProse || (!isBlank(lines[0]) && other.lines.includes(common[from])))));
 
 /** Whether nothing but blank lines, brackets and the like is between two changes. */
 function areNeighbours(own: Change, other: Change, common: string[]): boolean {
@@ -54,7 +57,7 @@ function areNeighbours(own: Change, other: Change, common: string[]): boolean {
  * or tear something from its line.
  */
 function areAtOdds(own: Change, other: Change, common: string[], keepsAdded: boolean): boolean {
-  if (isTornOff(own, other, common) || isTornOff(other, own, common)) return true;
+  if (isTornOff(own, other, common, keepsAdded) || isTornOff(other, own, common, keepsAdded)) return true;
   if (own.from < other.to && other.from < own.to) {
     const isAdded = own.from === own.to || other.from === other.to;
     const isDeleted = own.lines.length === 0 || other.lines.length === 0;
@@ -238,11 +241,10 @@ export function withOthersChanges(
   const merged = make([...possible, ...others], common);
   if (missing.length > 0 && isTorn(merged, texts, [...missing, ...others])) return null;
   const text = merged.join("").slice(lineBreak.length);
-  // The text ends as on the side that has changed its end. An empty side has no last line, and doesn't count, nor does an own
-  // end that was left out.
-  const reachesEnd = ({ to }: Change) => to >= common.length - 1;
-  const isLeftOut = missing.some(reachesEnd) && !possible.some(reachesEnd);
-  const isOther = (side: string) => side !== "" && side.endsWith("\n") !== written.endsWith("\n");
-  const last = [isLeftOut ? "" : wanted, current].find(isOther) ?? written;
+  // The text ends as on the side that has changed its end, if the last line is from there.
+  const lastLine = (side: string) => side.trimEnd().split("\n").at(-1);
+  const isOther = (side: string) =>
+    side !== "" && side.endsWith("\n") !== written.endsWith("\n") && lastLine(side) === lastLine(text);
+  const last = [wanted, current].find(isOther) ?? written;
   return last.endsWith("\n") || !text.endsWith(lineBreak) ? text : text.slice(0, -lineBreak.length);
 }

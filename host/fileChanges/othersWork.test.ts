@@ -292,11 +292,11 @@ describe("a revert brings a document's former text back whole and keeps the user
       [...boots, ...tasks],
       [
         "## Aufgaben",
-        "1. Zähle die Vögel.\n2. Zeichne eine Pflanze%.",
+        "1. Zähle die Vögel.\n2. Zeichne eine Pflanze.%",
         "## Was du brauchst",
         "Bring Stiefel mit.",
       ],
-      " mit Blüte",
+      "\n3. Mach ein Foto.",
     ],
     [
       "a paragraph that the chat has shortened",
@@ -334,22 +334,6 @@ describe("a revert brings a document's former text back whole and keeps the user
     await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds: [snapshotId] });
     expect(await readFile(at("a.md"), "utf8")).toBe(users);
   });
-});
-
-it("loses neither the former text nor a line that the user has added to a list that the chat has translated and moved", async () => {
-  const before =
-    "## What to bring\n\nBring rubber boots. It can be wet.\n\n## Tasks\n\n1. Count birds.\n2. Draw a plant.\n";
-  const tasks = "## Aufgaben\n\n1. Zähle Vögel.\n2. Zeichne eine Pflanze.\n";
-  const boots = "\n## Was du brauchst\n\nBring Stiefel mit.\n";
-  const mine = "3. Mach ein Foto.\n";
-  await writeFile(at("a.md"), before);
-  await chatWrites("a.md", tasks + boots);
-  await writeFile(at("a.md"), tasks + mine + boots);
-  await list();
-  await fcs["fcs:revertAll"](CALLER, { chatId });
-  const left = await readFile(at("a.md"), "utf8");
-  expect(left).toContain(mine);
-  expect(left.replace(mine, "")).toBe(before);
 });
 
 it("keeps what the user has accepted when a revert takes back another change, in which they have written", async () => {

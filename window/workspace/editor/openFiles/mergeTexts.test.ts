@@ -255,8 +255,9 @@ it("lets the chosen side win only in the lines that both have changed", () => {
   expect(merge(merged, { from: own, to: from }, "a.js", "others")).toBe("1\n2\n3\n4\nfive\n");
 });
 
-it("ends the text as the file does if the user gives up their new last line", () => {
+it("ends the text as the file does, unless the user's new last line is still the last", () => {
   const [from, to] = ["a {}\n\nb { red }\n", "a {}\n\nb { green }\n"];
-  expect(merge("a {}\n\nb { blue }\nc {}", { from, to }, "a.css", "others")).toBe(to);
   expect(merge("A {}\n\nb { blue }\nc {}", { from, to }, "a.css", "others")).toBe(to.replace("a", "A"));
+  expect(merge(`${from}c {}`, { from, to })).toBe(`${to}c {}`);
+  expect(merge(`${from}c {}`, { from, to: `${from}d {}\n` })).toBe(`${from}c {}\nd {}\n`);
 });
