@@ -62,7 +62,7 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
     const kept = await keepVersion(filePath, version, mtimeMs);
     if (row.othersVersion) {
       keptVersion = kept.path;
-      chat.tellUser(hostText("takenBackWhole", kept), undefined, keptVersion);
+      chat.tellUser(hostText("takenBackWhole", kept), filePath, keptVersion);
     }
   }
   const reverted = { existed: current !== null, mode: current?.mode, at };
@@ -77,7 +77,7 @@ async function finishRevert(
 ): Promise<RevertResult> {
   const { snapshotId, createdAt, baselineExisted, baselineMode: mode, filePath } = row;
   await carryOut(chat, row, { content: accepted, mode, becomes, isToTrash });
-  if (isToTrash) chat.tellUser(hostText("changedFileInTrash", { name: basename(filePath) }));
+  if (isToTrash) chat.tellUser(hostText("changedFileInTrash", { name: basename(filePath) }), filePath);
   chat.justDecided.add(row);
   row.lastSeen = hashOf(await readContent(filePath));
   await noteOutcome(chat, row, hashOf(current));

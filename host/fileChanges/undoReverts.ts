@@ -49,6 +49,8 @@ async function putBack(chat: ReviewedChat, row?: Snapshot): Promise<void> {
   const open = await findOpen(chat, row);
   const becomes = { reverted: undefined, decisions: open.decisions };
   await writeNoted(chat, open, { content, mode, becomes });
+  // What a notice says of the revert isn't true any more.
+  chat.tellUser("", filePath);
   open.completed = false;
   chat.justDecided.add(open);
   await noteOwnWrite(chat, open);

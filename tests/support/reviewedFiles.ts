@@ -22,7 +22,7 @@ export let fcs: ReturnType<typeof fileChangesChannels>["requests"];
 export let events: string[];
 
 /** Opens the reviews, or opens them again as after a restart. */
-export function start(reportDamage: (text: string) => void = console.error): void {
+export function start(tell: (text: string) => void = console.error): void {
   const windows = new Windows();
   const seen: string[] = [];
   events = seen;
@@ -34,7 +34,8 @@ export function start(reportDamage: (text: string) => void = console.error): voi
     dataDir: join(folder, "data"),
     windows,
     threads: threadsInPlace,
-    reportDamage,
+    // An empty text removes a notice.
+    reportDamage: (text) => text && tell(text),
     searched: { projects: () => [folder], studioRoot: at("studio") },
   });
   const chats = {
