@@ -20,8 +20,8 @@ export async function callTools(
     asked.push(permissionInfo);
     client.send("llm:permission-response", { requestId, ...answer });
   });
-  for (const [call, input] of calls) provider.next({ call, input });
-  provider.next("Done.");
+  for (const [call, input] of calls) provider.nextRound({ call, input });
+  provider.nextRound("Done.");
   const run = await runAgent(client, "Go on", { projectDir: project.path, chatId: randomUUID(), ...options });
   const { error } = await run.end().finally(stop);
   if (error) throw new Error(String(error));
