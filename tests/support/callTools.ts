@@ -20,8 +20,9 @@ export async function callTools(
     asked.push(permissionInfo);
     client.send("llm:permission-response", { requestId, ...answer });
   });
-  for (const [call, input] of calls) provider.nextRound({ call, input });
-  provider.nextRound("Done.");
+  const say = options.disableTools ? provider.next : provider.nextRound;
+  for (const [call, input] of calls) say({ call, input });
+  say("Done.");
   const run = await runAgent(client, "Go on", { projectDir: project.path, chatId: randomUUID(), ...options });
   const { error } = await run.end().finally(stop);
   if (error) throw new Error(String(error));
