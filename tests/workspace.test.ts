@@ -314,6 +314,13 @@ it("follows an open file on disk, but writes over nobody's changes without the u
   await page.locator(".monaco-editor .view-line").getByText("# List").waitFor();
   await page.keyboard.type(" Leeds");
   await page.locator(".monaco-editor .view-line").getByText("- The lamps come from Leeds").waitFor();
+  // Also if they move and correct the paragraph.
+  await page.keyboard.press("Control+s");
+  await until(async () => expect(await onDisk("two.txt")).toContain("from Leeds"));
+  await writeFile(at("two.txt"), "# List\n- Lamps come from Leeds\n- Ms Hill comes.\n- Mr Marek asks.\n");
+  await page.locator(".monaco-editor .view-line").getByText("- Lamps come").waitFor();
+  await page.keyboard.type(" today");
+  await page.locator(".monaco-editor .view-line").getByText("- Lamps come from Leeds today").waitFor();
 
   await page.keyboard.press("Control+End");
   await page.keyboard.type("end.\n");

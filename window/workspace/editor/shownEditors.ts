@@ -1,7 +1,7 @@
 import { diffWordsWithSpace } from "diff";
 import type { editor, IPosition } from "monaco-editor";
 import { hasWord } from "../../../contract/sentences";
-import { type Change, changesBetween } from "../../../contract/textChanges";
+import { type Change, changesBetween, findReworded } from "../../../contract/textChanges";
 import { type PlaceInText, setPendingReveal, takePendingReveal } from "../../files";
 import { isUserWriting } from "../../kit";
 import { movePlace } from "./editorPlaces";
@@ -132,9 +132,12 @@ export function holdView(
         if (after[last]) return { lineNumber: last, column: after[last - 1].length + 1 };
       }
       const there = placeAfter(position, before, changes);
-      // The line may have been moved, for example because a table was sorted.
-      const moved = hasWord(line) && after[there.lineNumber - 1] !== line ? after.indexOf(line) + 1 : 0;
-      return moved > 0 ? { lineNumber: moved, column } : there;
+      if (!hasWord(line) || after[there.lineNumber - 1] === line) return there;
+      // The line may have been moved, for example because a table was sorted, and also corrected.
+      const added = changes.flatMap(({ lines }) => lines);
+      const moved = after.includes(line) ? line : added[findReworded(line, added)];
+      if (moved === undefined) return there;
+      return { lineNumber: after.indexOf(moved) + 1, column: offsetAfter(column - 1, line, moved) + 1 };
     };
   };
   const codeEditor = shown.get(file);
