@@ -239,7 +239,7 @@ it("puts what a command has changed under review, so that a replaced reply can b
   expect(text).toBe("PK\0short, corrected");
   expect(tellUser).toHaveBeenCalledExactlyOnceWith(
     expect.stringContaining(version),
-    undefined,
+    join(documents, "letter.docx"),
     join(documents, "Earlier versions", version),
   );
 
