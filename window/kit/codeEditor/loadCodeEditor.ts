@@ -3,6 +3,7 @@ import { normalizeUiLanguage, type UiLanguage } from "../../../contract";
 import { useGlobalStore } from "../../core";
 import { i18n } from "../../i18n";
 import { codeEditorColours } from "./codeEditorColours";
+import { mendPython } from "./mendPython";
 
 export type CodeEditorModule = typeof Monaco;
 
@@ -47,6 +48,7 @@ async function load(): Promise<CodeEditorModule> {
   ]);
   const getWorker = (_id: string, label: string) => createEditorWorker(label);
   Object.assign(globalThis, { MonacoEnvironment: { getWorker } });
+  mendPython(monaco);
   const { typescriptDefaults, javascriptDefaults } = monaco.typescript;
   const { cssDefaults, lessDefaults, scssDefaults } = monaco.css;
   // The editor only knows single files, so its menu doesn't offer to find or rename a name in the project.

@@ -1,0 +1,6 @@
+// The package doesn't declare the types of this module.
+declare module "monaco-editor/languages/definitions/python/python.js" {
+  import type { languages } from "monaco-editor";
+
+  export const language: languages.IMonarchLanguage;
+}
