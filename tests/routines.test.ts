@@ -99,6 +99,26 @@ test.each([
   expect(existsSync(join(project.path, "forbidden.txt"))).toBe(false);
 });
 
+test("a run describes its edits with the helper model of its project", async () => {
+  const { client, provider, project } = bed;
+  const model = { id: "small", name: "small", max_tokens: 40_000, max_completion_tokens: 4000 };
+  const helper = { id: "helper", name: "Helper", apiEndpoint: "https://helper.example/v1", models: [model] };
+  const { customProviders } = await client.request("store:getAll");
+  await client.request("store:setApiKey", "helper", "practice-key");
+  await client.request("store:set", "customProviders", [...(customProviders as object[]), helper]);
+  await client.request("project:set-merge-model", project.path, { provider_id: "helper", model_id: "small" });
+  onTestFinished(async () => {
+    await client.request("project:set-merge-model", project.path, null);
+    await client.request("store:set", "customProviders", customProviders);
+  });
+  const asked = provider.requests.length;
+  provider.nextRound({ call: "Write", input: { file_path: "plain.txt", content: "made" } });
+  provider.nextRound({ pause: 1000 }, "Done.");
+  await runToEnd(client, await add());
+  const described = provider.requests.slice(asked).filter(({ tools }) => tools.length === 0);
+  expect(described.map(({ model }) => model)).toEqual(["small"]);
+});
+
 test("a routine is paused when the model has given up three times in a row", async () => {
   const { client, provider } = bed;
   const id = await add();

@@ -1,7 +1,7 @@
 import { ROUTINE_FAILURE_MESSAGES as MESSAGES, type RoutineDue, type RunProgress } from "../../../contract";
 import { chatPersistence, chatStore } from "../../chat";
 import { abortSessionWorkflow } from "../../composer";
-import { getErrorMessage, LogCategory, logger } from "../../core";
+import { adoptHelperModelOf, getErrorMessage, LogCategory, logger } from "../../core";
 import { tidyRunErrorText } from "../../kit";
 import { chooseRunModel } from "./chooseRunModel";
 import { lastReplyOf } from "./lastReply";
@@ -28,6 +28,8 @@ export async function runDueRoutine(due: RoutineDue, signal: AbortSignal): Promi
       signal,
     );
     if (failure) return await report({ status: "failed", note: MESSAGES[failure], deferred: true });
+    // This page shows no project, so it doesn't know by itself which helper model this one uses.
+    if (window.routinesAPI.isExecutorWindow) await adoptHelperModelOf(targetProject, () => true);
     await report({ chatSessionId: chatId });
     logger.info(LogCategory.ROUTINES, "Executor started run {} in session {}", runId, chatId);
 
