@@ -121,6 +121,12 @@ it("gives the whole tree when ignored entries come, rules change or very much co
   expect(await toldOf(() => write("node_modules/x/y.js"))).toEqual(["tree"]);
   expect(await toldOf(() => write(".gitignore", "*.txt"))).toContain("tree");
   expect(await toldOf(() => write("a.txt"))).toEqual(["tree"]);
+  // As with a change of branch, a file changes together with the rules.
+  const change = () => {
+    write("a.txt", "changed");
+    write(".gitignore", "*.log");
+  };
+  expect(await toldOf(change)).toEqual(expect.arrayContaining(["tree", "change a.txt"]));
   expect(await toldOf(() => rmSync(at("a.txt")))).toEqual(["delete a.txt"]);
   const many = () => {
     for (let count = 0; count < 400; count++) write(`many/${count}`);

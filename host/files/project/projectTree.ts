@@ -218,6 +218,9 @@ export class ProjectTree {
     }
     const isReplaced = folder === this.root && identityOf(folder.path) !== folder.identity;
     if (touched.has(".gitignore") || isReplaced) {
+      for (const name of touched)
+        if (names.get(name) === "file" && folder.entries.has(name))
+          found.changes.push({ type: "change", path: pathIn(folder, name) });
       this.reread();
       found.treeChanged = true;
       return;
