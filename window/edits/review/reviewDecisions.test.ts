@@ -51,4 +51,45 @@ describe("moved lines are taken back or accepted in all places at once", () => {
     expect(decide(section, "a.ts")).toEqual(["0,2", "1", "0,2"]);
     expect(decide(section.replace("little", "lot"), "a.ts")).toEqual(["0", "1", "2"]);
   });
+
+  test.each([
+    {
+      what: "rows that were sorted and corrected",
+      before: "Adams;Joe;bass|Green;Tom;alto|Hill;Ann;alto|Green;Lucy;alto|Young;Lucy;bass",
+      after: "Adams;Joe;Bass|Green;Lucy;Alto|Green;Tom;alto|Hill;Ann;alto|Young;Lucy;bass",
+      decided: ["0,1", "0,1"],
+    },
+    {
+      what: "rows of one word",
+      before: "Tom|Lucy|Ann|Joe|Kim|Mia",
+      after: "Ann|Joe|Kim|Lucy|Mia|Tom",
+      decided: ["0,1,2", "0,1,2", "0,1,2"],
+    },
+    {
+      what: "a sentence that was reworded",
+      before: "We walk to the old mill after lunch.||Then we eat.||Some sing.",
+      after: "Then we eat.||Some sing.||After lunch, we all walk to the mill.",
+      decided: ["0,1", "0,1"],
+    },
+    {
+      what: "a sentence without spaces",
+      before: "昼食のあと、古い水車まで歩きます。||それから食べます。||歌う人もいます。",
+      after: "それから食べます。||歌う人もいます。||昼食後、みんなで古い水車まで歩きます。",
+      decided: ["0,1", "0,1"],
+    },
+    {
+      what: "but not different rows that have most words in common",
+      before:
+        "Adams;Joe;Bass;yes;Bath|Green;Tom;Alto;yes;Bath|Hill;Ann;Alto;yes;Bath|Young;Lucy;Alto;yes;Bath",
+      after: "Adams;Joe;Bass;yes;Bath|Brown;Kim;Alto;yes;Bath|Green;Tom;Alto;yes;Bath|Hill;Ann;Alto;yes;Bath",
+      decided: ["0", "1"],
+    },
+  ])("$what", ({ what, before, after, decided }) => {
+    const [baselineContent, currentContent] = [before, after].map(
+      (text) => `${text.replaceAll("|", "\n")}\n`,
+    );
+    const diff = diffOf({ snapshotId: what, filePath: "a.txt", baselineContent, currentContent });
+    const decisions = undecidedChanges(diff, {}).map((index) => Object.keys(decisionOn(diff, index, false)));
+    expect(decisions.map((changes) => changes.join())).toEqual(decided);
+  });
 });
