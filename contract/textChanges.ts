@@ -8,7 +8,7 @@ export interface Change {
   lines: string[];
 }
 
-const wordsOf = (line: string): string[] => line.match(/[\p{L}\p{N}]+/gu) ?? [];
+export const wordsOf = (line: string): string[] => line.match(/[\p{L}\p{N}]+/gu) ?? [];
 
 const PATIENCE_MS = 2000;
 /** How many lines a search for changes prepares in a millisecond. It looks at the clock only after that. */

@@ -157,7 +157,7 @@ function partsAround(change: Change, other: Change, common: string[], wanted: st
 }
 
 /** Returns the text with these changes. */
-function make(changes: Change[], common: string[]): string[] {
+export function makeChanges(changes: Change[], common: string[]): string[] {
   const inOrder = (a: Change, b: Change) =>
     a.from - b.from || a.to - b.to || rankOf(a, common) - rankOf(b, common);
   let place = 0;
@@ -238,7 +238,7 @@ export function withOthersChanges(
     return parts.every(isPossible) ? parts : [];
   });
   if (possible.length < missing.length && !othersWin) return null;
-  const merged = make([...possible, ...others], common);
+  const merged = makeChanges([...possible, ...others], common);
   if (missing.length > 0 && isTorn(merged, texts, [...missing, ...others])) return null;
   const text = merged.join("").slice(lineBreak.length);
   // The text ends as on the side that has changed its end, if the last line is from there.

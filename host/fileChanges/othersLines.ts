@@ -20,7 +20,8 @@ const NO_TEXT = { text: "", isExact: true };
 
 /**
  * Returns the chat's text from before others changed the file, and the baseline of that time. A formatter's work on the
- * chat's lines is no change of others, so the text has these lines as they are now.
+ * chat's lines is no change of others, so the text has these lines as they are now. It has none of the chat's changes that are
+ * undone in `current`.
  */
 export async function readOwn(
   { snapshots, threads }: ReviewedChat,
@@ -33,7 +34,9 @@ export async function readOwn(
     : NO_TEXT;
   if (!baseline?.isExact || !written?.isExact || !current?.isExact) return null;
   const texts = [current.text, written.text, baseline.text] as const;
-  return { written: await threads.run(fileChangeTasks.withFormatOf, ...texts), baseline: baseline.text };
+  const formatted = await threads.run(fileChangeTasks.withFormatOf, ...texts);
+  const left = await threads.run(fileChangeTasks.withoutUndone, current.text, formatted, baseline.text);
+  return { written: left, baseline: baseline.text };
 }
 
 /**

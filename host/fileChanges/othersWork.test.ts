@@ -158,6 +158,43 @@ it("tells the user's lines apart from those of the chat that they have changed a
   }
 });
 
+it.each([
+  [
+    "after the user has written between two changes of the chat",
+    "1\n2\n3\n",
+    ["1\n2\n3\n", "1\n2\n", "1\n2\nmine\n", "1\nmine\n"],
+  ],
+  ["without the user's line right below what the chat has deleted", "1\n2\n", ["1\n2\nmine\n", "1\nmine\n"]],
+  [
+    "with a line of somebody else in place of the chat's",
+    "1\n2\ntheirs\n",
+    ["1\n2\n", "1\n2\nchat\n", "1\n2\nchat\nmine\n"],
+  ],
+])("reviews nothing while Git has put another version there, %s", async (_, older, texts) => {
+  for (const [index, text] of texts.entries())
+    await (index % 2 ? chatWrites("a.py", text) : writeFile(at("a.py"), text));
+  const listed = await list();
+  expect(listed).toHaveLength(1);
+  await writeFile(at("a.py"), older);
+  expect(await list()).toEqual([]);
+  await fcs["fcs:revertAll"](CALLER, { chatId });
+  expect(await readFile(at("a.py"), "utf8")).toBe(older);
+  await writeFile(at("a.py"), String(texts.at(-1)));
+  expect(await list()).toEqual(listed);
+});
+
+it.each([
+  ["a bracket", "f(() => {\n  a\n", "f(() => {\n  a\n});\n"],
+  ["a blank line", "a\nb\n", "a\n\nb\n"],
+])("takes back %s of the chat where the user has written elsewhere", async (_, before, after) => {
+  await writeFile(at("a.ts"), `${before}c\n`);
+  await chatWrites("a.ts", `${after}c\n`);
+  await writeFile(at("a.ts"), `${after}c\nmine\n`);
+  await list();
+  await fcs["fcs:revertAll"](CALLER, { chatId });
+  expect(await readFile(at("a.ts"), "utf8")).toBe(`${before}c\nmine\n`);
+});
+
 it("takes back the last reply's changes to a text of the chat, and leaves the user's own words", async () => {
   const save = (text: string) => changes.writeForUser(at("a.md"), () => writeFile(at("a.md"), text));
   const edit = async (from: string, to: string) =>

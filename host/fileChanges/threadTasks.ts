@@ -25,6 +25,10 @@ export const fileChangeTasks = tasks({
     load: async () => (await import("./withFormatOf")).withFormatOf,
     limitMs: 10_000,
   },
+  withoutUndone: {
+    load: async () => (await import("./withoutUndone")).withoutUndone,
+    limitMs: 10_000,
+  },
   withOthersChanges: {
     load: async () => (await import("../../contract/withOthersChanges")).withOthersChanges,
     limitMs: 10_000,
