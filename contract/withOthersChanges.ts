@@ -1,11 +1,13 @@
 /**
  * Two sides have changed the same text, for example a user and an agent. This merges what they have made of it:
- * 1. It finds the changes of each side, see `textChanges.ts`. "Own" are those of the text that is to be written.
- * 2. It leaves out own changes that the others have made too, or that are at odds with theirs.
- * 3. It makes all other changes of both sides.
- * 4. It counts the lines of the result. If any is lost or doubled, there is none.
+ * 1. In prose, it puts the lines that one side has moved in the same order on both, see `followMoves.ts`.
+ * 2. It finds the changes of each side, see `textChanges.ts`. "Own" are those of the text that is to be written.
+ * 3. It leaves out own changes that the others have made too, or that are at odds with theirs.
+ * 4. It makes all other changes of both sides.
+ * 5. It counts the lines of the result. If any is lost or doubled, there is none.
  */
 
+import { followMoves } from "./followMoves";
 import { hasWord, sentencesOf, startsLine } from "./sentences";
 import { type Change, changesBetween, findReworded } from "./textChanges";
 
@@ -23,12 +25,12 @@ function isMadeBy(own: Change, other: Change): boolean {
 
 /**
  * Where both sides add something at the same place, what continues a line comes first. Then come new blocks, which belong to
- * the text above them, then those that were moved there, and last what belongs to the line below, such as a comment.
+ * the text above them, then new sections, and last what belongs to the line below, such as a comment.
  */
-function rankOf({ lines }: Change, common: string[]): number {
+function rankOf({ lines }: Change): number {
   if (!startsLine(lines[0])) return 0;
   if (!isBlank(lines[0]) && !isBlank(lines.at(-1))) return 3;
-  return lines.some((line) => hasWord(line) && common.includes(line)) ? 2 : 1;
+  return /^\s*(#|---)/.test(lines.join("")) ? 2 : 1;
 }
 
 /**
@@ -101,37 +103,6 @@ function joinNear(changes: Change[], common: string[], nearLines: number): Chang
   return joined;
 }
 
-/** A heading or item gets another number when it's moved. */
-const withoutNumber = (line: string): string => line.replace(/^([\s#]*)\d+\. /, "$1");
-
-/**
- * Where one side has moved a paragraph or section, the sentences and paragraphs that the other has added in it go along: they
- * become a part of the first side's changes. Returns what is left of the other's.
- */
-function moveAlong(additions: Change[], moves: Change[], common: string[]): Change[] {
-  const moved = new Map(
-    moves.flatMap(({ lines }) =>
-      lines.filter(hasWord).map((line) => [withoutNumber(line), { line, lines }] as const),
-    ),
-  );
-  // The lowest goes first: if another one belongs behind the same words, it's then put above it, as the two were before.
-  const left = additions.toReversed().filter(({ from, to, lines }) => {
-    if (from < to) return true;
-    // A new paragraph belongs to the text above it. So it takes the blank line between them along, not the one below it.
-    const added = [...lines];
-    let place = from;
-    for (; place > 0 && added.at(-1) === common[place - 1]; place--) added.unshift(added.pop() as string);
-    // What is right below a blank line nevertheless, such as the new first item of a list, belongs to the words below it.
-    const near = isBlank(common[place - 1]) ? place : common.slice(0, place).findLastIndex(hasWord);
-    const isTaken = moves.some((move) => move.from <= near && near < move.to);
-    const target = isTaken && moved.get(withoutNumber(common[near]));
-    if (!target) return true;
-    target.lines.splice(target.lines.indexOf(target.line) + place - near, 0, ...added);
-    return false;
-  });
-  return left.toReversed();
-}
-
 /**
  * The other side has changed or added lines within an own change. Returns what the own change makes of those above and below
  * them, or the whole change if it's unclear which these are.
@@ -158,8 +129,7 @@ function partsAround(change: Change, other: Change, common: string[], wanted: st
 
 /** Returns the text with these changes. */
 export function makeChanges(changes: Change[], common: string[]): string[] {
-  const inOrder = (a: Change, b: Change) =>
-    a.from - b.from || a.to - b.to || rankOf(a, common) - rankOf(b, common);
+  const inOrder = (a: Change, b: Change) => a.from - b.from || a.to - b.to || rankOf(a) - rankOf(b);
   let place = 0;
   const changed = changes.toSorted(inOrder).flatMap(({ from, to, lines }) => {
     const unchanged = common.slice(place, from);
@@ -190,13 +160,13 @@ function isTorn(merged: string[], [common, wanted, current]: string[][], changes
 
 export interface MergeOptions {
   patienceMs?: number;
-  /** What one side has added among lines that the other has deleted stays. If these were moved, it goes along. */
+  /** What one side has added among lines that the other has deleted stays. */
   keepsAdded?: boolean;
   /** If the others win, own changes with so few unchanged lines between them are made together, or not at all. */
   nearLines?: number;
   /**
-   * What one side has added goes along if the other has moved the lines around it. If the others win, own changes are left out
-   * only in the sentences or rows that both have changed.
+   * What one side has written goes along if the other has moved the lines around it, see `followMoves`. If the others win, own
+   * changes are left out only in the sentences or rows that both have changed.
    */
   isProse?: boolean;
 }
@@ -215,15 +185,16 @@ export function withOthersChanges(
 ): string | null {
   const lineBreak = [written, wanted, current].some((text) => text.includes("\r\n")) ? "\r\n" : "\n";
   // Each text gets a line break at its end. Otherwise a paragraph there would have no blank line behind it, as others do.
-  const texts = [written, wanted, current].map((text) =>
+  let [common, mine, theirs] = [written, wanted, current].map((text) =>
     sentencesOf(!text || text.endsWith("\n") ? text : text + lineBreak, lineBreak),
   );
-  const [common, ...sides] = texts;
-  let [own, others] = sides.map((lines) => changesBetween(common, lines, patienceMs));
-  if (keepsAdded || isProse) {
-    others = moveAlong(others, own, common);
-    own = moveAlong(own, others, common);
+  if (isProse) {
+    const first = followMoves(mine, common, theirs, patienceMs);
+    const second = followMoves(theirs, first.common, first.text, patienceMs);
+    if (!othersWin && (first.isTorn || second.isTorn)) return null;
+    [mine, theirs, common] = [first.text, second.text, second.common];
   }
+  const [own, others] = [mine, theirs].map((lines) => changesBetween(common, lines, patienceMs));
   const wishes = othersWin ? joinNear(own, common, nearLines) : own;
   const missing = wishes.filter((change) => !others.some((other) => isMadeBy(change, other)));
   const isPossible = (change: Change) =>
@@ -232,14 +203,14 @@ export function withOthersChanges(
     if (isPossible(change)) return [change];
     if (!othersWin || !isProse) return [];
     const parts = others.reduce(
-      (found, other) => found.flatMap((part) => partsAround(part, other, common, sides[0])),
+      (found, other) => found.flatMap((part) => partsAround(part, other, common, mine)),
       [change],
     );
     return parts.every(isPossible) ? parts : [];
   });
   if (possible.length < missing.length && !othersWin) return null;
   const merged = makeChanges([...possible, ...others], common);
-  if (missing.length > 0 && isTorn(merged, texts, [...missing, ...others])) return null;
+  if (missing.length > 0 && isTorn(merged, [common, mine, theirs], [...missing, ...others])) return null;
   const text = merged.join("").slice(lineBreak.length);
   // The text ends as on the side that has changed its end, if the last line is from there.
   const lastLine = (side: string) => side.trimEnd().split("\n").at(-1);

@@ -498,16 +498,16 @@ it.each([
 );
 
 it.each([
-  ["", "Abel\nBrandt\nEngel\nHaas\nVogt, Bonn\n", true],
-  [", and written in", "Abel\nBrandt\nEngel\nHaas, mine\nVogt, Bonn\n", false],
-])("doubles and loses no line of a list that the user has sorted%s", async (_, users, isReverted) => {
+  ["", "Abel\nBrandt\nEngel\nHaas\nVogt, Bonn\n"],
+  [", and written in", "Abel\nBrandt\nEngel\nHaas, mine\nVogt, Bonn\n"],
+])("leaves a list in the order that the user has given it%s", async (_, users) => {
   const before = "Vogt\nHaas\nBrandt\nEngel\nAbel\n";
   await writeFile(at("a.rst"), before);
   await chatWrites("a.rst", before.replace("Vogt", "Vogt, Bonn"));
   await writeFile(at("a.rst"), users);
   await list();
-  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([{ reverted: isReverted }]);
-  expect(await readFile(at("a.rst"), "utf8")).toBe(isReverted ? before : users);
+  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([{ reverted: true }]);
+  expect(await readFile(at("a.rst"), "utf8")).toBe(users.replace("Vogt, Bonn", "Vogt"));
 });
 
 it.each([

@@ -35,15 +35,6 @@ it.each([
     "Cem Ali;1",
     "Cem;7",
   ],
-  [
-    "moved a chapter",
-    "a.md",
-    chapters("It was hot. We swam.", "It rained. We read.", "It froze. We slept."),
-    chapters("It froze. We slept.", "It was hot. We swam.", "It rained. We read."),
-    "It froze.",
-    "It froze hard.",
-    "It froze.",
-  ],
 ])(
   "puts the user's words where they belong if they prefer theirs, though others have %s",
   (_, path, from, to, old, mine, theirs) => {
@@ -54,8 +45,8 @@ it.each([
   },
 );
 
-it.each(["It froze. I sang.", "It froze.\n\nI sang."])(
-  "takes what the user has added along when others move its chapter: %j",
+it.each(["It froze. I sang.", "It froze.\n\nI sang.", "It froze hard."])(
+  "takes what the user has written along when others move its chapter: %j",
   (mine) => {
     const [swam, read, slept] = ["It was hot. We swam.", "It rained. We read.", "It froze. We slept."];
     const change = { from: chapters(swam, read, slept), to: chapters(slept, swam, read) };
@@ -63,6 +54,33 @@ it.each(["It froze. I sang.", "It froze.\n\nI sang."])(
     expect(merge(own, change, "a.md")).toBe(change.to.replace("It froze.", mine));
   },
 );
+
+it("asks where a paragraph belongs that others have moved into a chapter, if the user has moved that", () => {
+  const text = (...chapters: string[]) => chapters.map((chapter) => `# ${chapter}\n`).join("\n");
+  const from = text("A\n\nIt rained.\n\nWe read.", "B\n\nIt was hot.", "C\n\nIt froze.\n\nWe slept.");
+  const to = text("A\n\nIt rained.", "B\n\nIt was hot.", "C\n\nIt froze.\n\nWe read.\n\nWe slept.");
+  const own = text("C\n\nIt froze.\n\nWe slept.", "A\n\nIt rained.\n\nWe read.", "B\n\nIt was hot.");
+  expect(merge(own, { from, to }, "a.md")).toBeNull();
+});
+
+it.each([
+  [
+    "a new section below the last paragraph of the one above",
+    "# A\n\na\n",
+    "# A\n\na\n\nb\n",
+    "# A\n\na\n\n# B\n\nmine\n",
+    "# A\n\na\n\nb\n\n# B\n\nmine\n",
+  ],
+  [
+    "a new item below the one that was above it",
+    "- a\n- b\n- c\n\nd\n",
+    "- c\n- b\n- a\n\nd\n",
+    "- a\n- mine\n- b\n- c\n\nd\n",
+    "- c\n- b\n- a\n- mine\n\nd\n",
+  ],
+])("puts %s", (_, from, to, own, merged) => {
+  expect(merge(own, { from, to }, "a.md")).toBe(merged);
+});
 
 /** A user and an agent work on a letter with the sections A to D. */
 describe("others have moved two sections, and shortened three", () => {

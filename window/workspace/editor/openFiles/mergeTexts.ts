@@ -1,7 +1,6 @@
 import { hasWord, isProse, sentencesOf, startsLine } from "../../../../contract/sentences";
 import { countSame } from "../../../../contract/textChanges";
 import { withOthersChanges } from "../../../../contract/withOthersChanges";
-import { followMoves } from "./followMoves";
 import { takeOthersLines } from "./takeOthersLines";
 
 /** A change of a text. Both are normalized. */
@@ -41,24 +40,22 @@ const isOnlyFormatted = ({ from, to }: TextChange): boolean =>
 export function merge(text: string, change: TextChange, path: string, winner: Winner): string;
 export function merge(text: string, change: TextChange, path?: string): string | null;
 export function merge(text: string, change: TextChange, path = "", winner?: Winner): string | null {
-  const { to } = change;
-  if (text === change.from) return to;
-  if (text === to || change.from === to) return text;
+  const { from, to } = change;
+  if (text === from) return to;
+  if (text === to || from === to) return text;
   // Where no merge is possible, the chosen text counts as a whole.
   const whole = winner ? { user: text, others: to }[winner] : null;
   if (text.length > MOST_MERGED_CHARACTERS) return whole;
   const options = { patienceMs: PATIENCE_MS, isProse: isProse(path) };
-  const { own, from } = options.isProse
-    ? followMoves(text, change.from, to, PATIENCE_MS)
-    : { own: text, from: change.from };
-  const keepUsers = (nearLines: number) => withOthersChanges(to, from, own, true, { ...options, nearLines });
   const merged =
     winner === "user"
-      ? // If others have moved the lines among which the user has written, all of that is one change.
-        (keepUsers(nearLinesIn({ from, to }, options.isProse)) ?? keepUsers(Number.POSITIVE_INFINITY))
-      : withOthersChanges(own, from, to, winner === "others", options);
+      ? withOthersChanges(to, from, text, true, {
+          ...options,
+          nearLines: nearLinesIn(change, options.isProse),
+        })
+      : withOthersChanges(text, from, to, winner === "others", options);
   if (merged !== null || winner) return merged ?? whole;
-  const users = takeOthersLines(own, { from, to }, PATIENCE_MS);
+  const users = takeOthersLines(text, change, PATIENCE_MS);
   const both = withOthersChanges(users.own, users.from, to, false, options);
   // A line that the user goes on writing is formatted with the next save. But its indentation can have a meaning.
   if (both !== null || users.isIndented || !isOnlyFormatted(change)) return both;
