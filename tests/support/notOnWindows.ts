@@ -62,6 +62,7 @@ export const notOnWindows: [file: string, reason: string, ...tests: string[]][] 
   ],
   ["host/files/search/search.test.ts", LINUX],
   ["host/files/tokens/projectTokens.test.ts", SLASHES],
+  ["host/studio/listContext.test.ts", "Wine tells no file's time of birth.", "sees that an older file"],
   ["host/system/trash/moveToTrash.test.ts", LINUX],
   [
     "host/hooks/hooks.test.ts",
