@@ -28,11 +28,22 @@ export function followMoves(text: string[], common: string[], moved: string[], p
   }
 
   let place = -1;
-  const ordered = common.map((old, index) => {
+  /** the line that comes to each place */
+  const chosen = new Map<number, { index: number; isChanged: boolean }>();
+  const copies = new Set<number>();
+  const placed = common.map((old, index) => {
     const now = kept[index + 1];
     const found = after[place + 1] === before[index] ? place + 1 : findPlace(before[index]);
     if (found >= 0) {
       place = found;
+      // Whoever moves a text may first copy it and then delete the old one. That in which the other side has written counts.
+      const isChanged = now.length !== 1 || now[0] !== old;
+      const other = chosen.get(found);
+      if (other && !isChanged) copies.add(index);
+      else {
+        if (other && !other.isChanged) copies.add(other.index);
+        chosen.set(found, { index, isChanged });
+      }
       // If the other side has changed the line or its number too, both changes are left to merge.
       if (now.length === 0) return { index, place, old: moved[found], now };
       if (now[0] === old) return { index, place, old: moved[found], now: now.with(0, moved[found]) };
@@ -43,7 +54,7 @@ export function followMoves(text: string[], common: string[], moved: string[], p
     }
     return { index, place, old, now };
   });
-  ordered.sort((a, b) => a.place - b.place);
+  const ordered = placed.filter(({ index }) => !copies.has(index)).sort((a, b) => a.place - b.place);
   const ownLines = new Set(own);
   /** Whether one side has moved something below a line that the other has moved elsewhere. It's then unclear where it belongs. */
   const isTorn = ordered.some(({ index, now }, at) => {

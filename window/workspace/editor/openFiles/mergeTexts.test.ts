@@ -109,6 +109,16 @@ describe("others have moved two sections, and shortened three", () => {
   });
 });
 
+it.each(["It is hot. Mine.", "It is very hot."])(
+  "takes the user's words along if others first copy their section and then delete the old one: %s",
+  (mine) => {
+    const [food, music] = ["## Food\n\nThe choir sells soup. It is hot.\n", "## Music\n\nThe band plays.\n"];
+    const change = { from: `${food}\n${music}\n${food}`, to: `${food}\n${music}` };
+    const own = `${food}\n${music}\n${food.replace("It is hot.", mine)}`;
+    expect(merge(own, change, "a.md")).toBe(change.to.replace("It is hot.", mine));
+  },
+);
+
 it("takes no row for another one that is much like it", () => {
   const [from, to] = [rows("Zorn Vogt Abel Engel", "1;no;no"), rows("Abel Engel Vogt Zorn", "7;no;no")];
   const own = from.replace("Vogt", "Vogt II").replace("Engel", "Engel II");
