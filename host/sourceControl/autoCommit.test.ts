@@ -237,7 +237,8 @@ test.each([
     await write("another chat", now, `${text}more\n`);
     for (const chatId of ["agent", "another chat"]) await endTurn(chatId);
     expect(sh("git log --format=%s")).toBe("First");
-    await autoCommits.commit(turnOf("agent"), unfinished.finish(task));
+    const files = await unfinished.finish(task);
+    await autoCommits.commit(turnOf("agent"), async () => files);
     expect(sh("git status --short; git ls-files")).toBe(`?? tests/\n.gitignore\n${now}`);
   },
 );

@@ -164,22 +164,20 @@ it.each([
 });
 
 it.each([
-  { needs: "has changed", file: "hours.js" },
-  { needs: "imports", file: "greet.js" },
-])("keeps a skipped task's new file that a finished task $needs", async ({ file }) => {
+  { needs: "has changed", file: "hours.js", content: "open()\nclose()\n", left: "close()" },
+  { needs: "imports", file: "greet.js", content: 'import "./hours.js";\n', left: "open(now)" },
+])("keeps a skipped task's new file that a finished task $needs", async ({ file, content, left }) => {
   const { project, fileChanges, requests, page, skip } = await openPlan();
-  const agentWrites = (chatId: string, name: string, content: string) => {
-    const filePath = join(project, name);
-    return fileChanges.writeForChat({ chatId, filePath, content }, () => writeFile(filePath, content));
-  };
+  const hours = join(project, "hours.js");
+  const agentWrites = (chatId: string, filePath: string, content: string) =>
+    fileChanges.writeForChat({ chatId, filePath, content }, () => writeFile(filePath, content));
   const done = { sessionId: "plan", taskId: "b", completedBy: "", doneIn: "b", projectPath: project };
-  await agentWrites("a", "hours.js", "open()\n");
-  await agentWrites("b", file, 'import "./hours.js";\n');
+  await agentWrites("a", hours, "open()\n");
+  await agentWrites("b", join(project, file), content);
   await requests["dag:complete-task"](page, done);
-  await agentWrites("a", "hours.js", "open(now)\n");
-  await agentWrites("a", "page.js", "page\n");
+  await agentWrites("a", hours, (await readFile(hours, "utf8")).replace("open()", "open(now)"));
   await skip("a");
-  expect(await readFile(join(project, "hours.js"), "utf8")).toBe("open(now)\n");
+  expect(await readFile(hours, "utf8")).toContain(left);
 });
 
 describe("in a repository", () => {

@@ -101,8 +101,10 @@ export function taskGraphChannels({
         const plan = plans.get(sessionId);
         const task = plan?.tasks.get(taskId);
         if (!task) return;
-        const commit = async (chatId: string) =>
-          autoCommits.commit({ chatId, page, project: known.at(projectPath) }, unfinished.finish(task));
+        const commit = async (chatId: string) => {
+          const files = await unfinished.finish(task);
+          await autoCommits.commit({ chatId, page, project: known.at(projectPath) }, async () => files);
+        };
         // The tasks that depend on this one begin after the commit, so that it holds nothing of theirs.
         if (doneIn) await commit(doneIn).catch(() => {});
         const stays = doneIn ? "" : sayLeft(await takeBack(sessionId, taskId));

@@ -26,18 +26,13 @@ export class UnfinishedWork {
     return rows.flat().flatMap(({ completed, filePath }) => (completed ? [] : filePath));
   }
 
-  /** From now on, the task's changes count as finished. The returned function lists the changed files. */
-  finish(task: PlannedTask): () => Promise<string[]> {
+  /** From now on, the task's changes count as finished. Returns the changed files. */
+  async finish(task: PlannedTask): Promise<string[]> {
     const { firstChildId } = task;
     task.firstChildId = undefined;
-    const files = this.rowsOf(firstChildId).then((rows) => rows.map(({ filePath }) => filePath));
-    files.then(
-      (changed) => {
-        for (const file of changed) this.finished.add(file);
-      },
-      () => {},
-    );
-    return () => files;
+    const files = (await this.rowsOf(firstChildId)).map(({ filePath }) => filePath);
+    for (const file of files) this.finished.add(file);
+    return files;
   }
 
   /** Takes back the unfinished changes of those tasks that haven't ended yet, and deletes their tests. */
