@@ -271,7 +271,7 @@ it.each(CASES.map((steps) => [steps.map(([step]) => step).join(", "), steps] as 
 
 it("takes back a new file that the user has changed, but not their words in another, of which the model is told", async () => {
   await writeFile(at("a.txt"), "one\n2\nthree\n4\nfive\n6, mine\nseven\n");
-  await writeFile(at("b.txt"), "newer\n");
+  await writeFile(at("b.txt"), "new\nmine\n");
   await again("Take them back");
   expect(await files()).toBe("one 2 three 4 five 6, mine 7 | -");
   await page.getByText("b.txt is in the trash, since you had changed it.").waitFor();

@@ -331,6 +331,15 @@ it("follows an open file on disk, but writes over nobody's changes without the u
   await page.locator(".monaco-editor .view-line").getByText("end. Mine.").waitFor();
 });
 
+it("leaves no second end behind a comment that the user closes in its line", async () => {
+  await writeFile(at("code.js"), "");
+  await open("code.js");
+  await page.locator(".monaco-editor :focus").waitFor({ state: "attached" });
+  await page.keyboard.type("/** Greets. */\nhi();\n/**\nEnds.", { delay: 10 });
+  await page.keyboard.press("Control+s");
+  await until(async () => expect(await onDisk("code.js")).toBe("/** Greets. */\nhi();\n/**\n * Ends.\n */"));
+});
+
 it("merges what others change in an open file, and an undo takes back what the user typed, or what it cost them", async () => {
   const text = (first: string, last: string) => `${first}\r\ntwo\r\nthree\r\n${last}\r\n`;
   const line = (words: string) => page.locator(".monaco-editor .view-line").getByText(words, { exact: true });

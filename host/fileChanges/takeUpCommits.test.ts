@@ -74,6 +74,22 @@ describe("in a repository", () => {
     },
   );
 
+  it("has a change under review again that is put back after a commit of something else", async () => {
+    const run = shellIn(folder);
+    run("echo data > .gitignore; echo 1 > a.txt; git init -q; git add .; git commit -qm One");
+    await chatWrites("a.txt", "2\n");
+    const reply = { chatId: lastReplyOf(chatId) };
+    await list();
+    await fcs["fcs:list"](CALLER, reply);
+    const [{ deletedRow }] = await fcs["fcs:revertAll"](CALLER, reply);
+    await list();
+    run("echo 1 > b.txt; git add b.txt; git commit -qm Two");
+    await list();
+    await fcs["fcs:undoReverts"](CALLER, { ...reply, snapshotIds: [deletedRow?.snapshotId ?? ""] });
+    expect(await readFile(at("a.txt"), "utf8")).toBe("2\n");
+    expect(await list()).toMatchObject([{ filePath: at("a.txt") }]);
+  });
+
   it("leaves a file alone that the chat has made and the user has committed, and then changed", async () => {
     const run = shellIn(folder);
     run("git init -q");

@@ -48,7 +48,7 @@ export async function takeUpCommits(chat: ReviewedChat): Promise<void> {
     group.rows.push(row);
   }
   if (!groups.size) return;
-  let isNews = false;
+  const taken = new Set<Snapshot>();
   for (const { root, from, to, rows } of groups.values()) {
     for (const { commits, isAutomatic } of await listSteps(root, from, to)) {
       const names = rows.map((row) =>
@@ -61,7 +61,7 @@ export async function takeUpCommits(chat: ReviewedChat): Promise<void> {
         while (ofRow.length > 2 && !ofRow[0] && !ofRow[1]) ofRow.splice(0, 2);
         const [before, after] = ofRow;
         if (!(await takeUp(chat, row, before, after, isAutomatic))) continue;
-        isNews = true;
+        taken.add(row);
         chat.snapshots.kept.add(row.filePath);
         chat.fileCaptured(row.filePath, "externalChange");
       }
@@ -69,11 +69,13 @@ export async function takeUpCommits(chat: ReviewedChat): Promise<void> {
     for (const row of rows) {
       row.head = to;
       await noteOthersWork(chat, row);
-      if (row.away === undefined && !(await isChanged(chat, row))) await chat.snapshots.forget(row);
+      // Any other row may be as before because its changes were reverted, and that can still be undone.
+      if (taken.has(row) && row.away === undefined && !(await isChanged(chat, row)))
+        await chat.snapshots.forget(row);
     }
   }
   await chat.snapshots.save();
-  if (isNews) chat.changed();
+  if (taken.size > 0) chat.changed();
 }
 
 /**

@@ -12,6 +12,7 @@ import { indentAsConfigured } from "./indentation";
 import type { OpenFile } from "./openFiles/OpenFile";
 import { openLinkedFiles } from "./openLinkedFiles";
 import { noteShownEditor } from "./shownEditors";
+import { typeOverCommentEnd } from "./typeOverCommentEnd";
 
 interface CodeEditorPlace {
   element: RefObject<HTMLElement | null>;
@@ -103,6 +104,7 @@ export function useCodeEditor({ element, file, paneId, isReadOnly, isOnScreen }:
         addToPreviousChat(created, tabs);
         copyWithReference(created);
         openLinkedFiles(monaco, created);
+        typeOverCommentEnd(created);
         created.addAction({
           id: "vantre.format",
           label: i18n.t("settings:shortcuts.actions.format"),
