@@ -71,7 +71,7 @@ export function findReworded(before: string, lines: string[]): number {
  * Where a paragraph is added or deleted, the blank line before it or the one behind it can count as a part of it. This
  * always takes the one behind it. Otherwise two changes to neighbouring paragraphs could seem to overlap.
  */
-function moveDown(changes: Change[], before: string[]): void {
+export function moveDown(changes: Change[], before: string[]): void {
   let end = before.length;
   for (const change of changes.toReversed()) {
     const { lines } = change;

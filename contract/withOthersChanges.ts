@@ -9,7 +9,7 @@
 
 import { followMoves } from "./followMoves";
 import { hasWord, sentencesOf, startsLine } from "./sentences";
-import { type Change, changesBetween, findReworded } from "./textChanges";
+import { type Change, changesBetween, findReworded, moveDown } from "./textChanges";
 
 const isBlank = (sentence?: string): boolean => sentence?.trim() === "";
 const countLines = (sentences: string[]): number => sentences.filter(startsLine).length;
@@ -202,6 +202,13 @@ export function withOthersChanges(
   const possible = missing.flatMap((change) => {
     if (isPossible(change)) return [change];
     if (!othersWin || !isProse) return [];
+    const newLine = change.lines.findIndex(startsLine);
+    if (change.from === change.to && newLine > 0) {
+      // This goes on behind a sentence of the others. What comes below it stays without it.
+      const below = { ...change, lines: change.lines.slice(newLine) };
+      moveDown([below], common);
+      return isPossible(below) ? [below] : [];
+    }
     const parts = others.reduce(
       (found, other) => found.flatMap((part) => partsAround(part, other, common, mine)),
       [change],

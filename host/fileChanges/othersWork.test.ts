@@ -316,6 +316,20 @@ it("leaves rows of a table out that the user has deleted after the chat had corr
   expect(await readFile(at("words.csv"), "utf8")).toBe(`${german.replace("Bach", "Bahc")}\n`);
 });
 
+it.each([" Hurrah!", ""])(
+  "leaves paragraphs that the user has added below the chat's, also if they have gone on in that: %j",
+  async (more) => {
+    const [before, below] = ["# Football\n\nWe won.\n", "\n## Thanks\n\nThe town helped.\n"];
+    const written = `${before}\nWe are fourth now.\n`;
+    await writeFile(at("a.md"), before);
+    await chatWrites("a.md", written);
+    await writeFile(at("a.md"), written.replace("now.", `now.${more}`) + below);
+    await list();
+    await fcs["fcs:revertAll"](CALLER, { chatId });
+    expect(await readFile(at("a.md"), "utf8")).toBe(before + below);
+  },
+);
+
 describe("a revert brings a document's former text back whole and keeps the user's version, where they have written in", () => {
   const boots = ["## What to bring", "Bring rubber boots. It can be wet there."];
   const tasks = ["## Tasks", "1. Count the birds.\n2. Draw a plant."];
