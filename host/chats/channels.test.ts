@@ -39,7 +39,7 @@ beforeEach(async () => {
   lastChosenMode = 4;
   start();
 });
-afterEach(() => rm(project, { recursive: true, force: true }));
+afterEach(() => rm(project, { recursive: true, maxRetries: 10, force: true }));
 
 async function ask<C extends RequestChannel>(
   channel: C,

@@ -54,7 +54,7 @@ beforeEach(async () => {
   const fileDiffs = names.map((name) => editOf(name));
   await keepEdits(openChats(), here(), chatId, { [messageId]: { fileDiffs, _actionStack: [] } });
 });
-afterEach(() => rm(project, { recursive: true }));
+afterEach(() => rm(project, { recursive: true, maxRetries: 10 }));
 
 it.each([
   ["before the first file", 0, [{}, {}, {}], 0],

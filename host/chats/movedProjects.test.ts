@@ -50,7 +50,7 @@ beforeEach(async () => {
   await mkdir(at("app"));
   await start();
 });
-afterEach(() => rm(root, { recursive: true, force: true }));
+afterEach(() => rm(root, { recursive: true, maxRetries: 10, force: true }));
 
 async function makeChats(): Promise<string[]> {
   const [parent, child] = [randomUUID(), randomUUID()];

@@ -24,7 +24,7 @@ beforeEach(async () => {
   pages = [first, second];
   start();
 });
-afterEach(() => rm(folder, { recursive: true }));
+afterEach(() => rm(folder, { recursive: true, maxRetries: 10 }));
 
 let time = 0;
 const message = (id: string, text: string | null, includes?: string[]) => ({

@@ -21,7 +21,7 @@ let folder: string;
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), "vantre-write-"));
 });
-afterEach(() => rm(folder, { recursive: true }));
+afterEach(() => rm(folder, { recursive: true, maxRetries: 10 }));
 
 it("keeps links, names and permissions, and leaves nothing behind", async () => {
   const [script, alias, twin] = ["script", "alias", "twin"].map((name) => join(folder, name)) as [

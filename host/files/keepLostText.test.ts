@@ -22,7 +22,7 @@ it.each<[does: string, saves: string[], kept: string[], told: number]>([
   ["deletes a few words", ["Milk and tea", ""], [], 0],
 ])("keeps what is lost of a text when the user %s", async (_does, saves, kept, told) => {
   const folder = await mkdtemp(join(tmpdir(), "lost-"));
-  onTestFinished(() => rm(folder, { recursive: true, force: true }));
+  onTestFinished(() => rm(folder, { recursive: true, maxRetries: 10, force: true }));
   const path = join(folder, "letter.txt");
   const notices: string[] = [];
   const keepLostText = createLostTexts((notice) => notices.push(notice));

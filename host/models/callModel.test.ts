@@ -31,7 +31,7 @@ beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), "media-"));
   await mkdir(join(folder, "c1"));
 });
-afterAll(() => rm(folder, { recursive: true }));
+afterAll(() => rm(folder, { recursive: true, maxRetries: 10 }));
 
 const preset = (fields: Partial<ModelPreset> = {}): ModelPreset => ({
   provider_id: "custom",

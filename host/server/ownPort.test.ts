@@ -8,7 +8,7 @@ import { listenOnOwnPort } from "./ownPort";
 
 it("answers whoever asked before the host could", async () => {
   const dataDir = await mkdtemp(join(tmpdir(), "vantre-"));
-  onTestFinished(() => rm(dataDir, { recursive: true }));
+  onTestFinished(() => rm(dataDir, { recursive: true, maxRetries: 10 }));
   let server = await listenOnOwnPort(dataDir);
   // The port is chosen at random, so another test may use it.
   while (!server) server = await listenOnOwnPort(dataDir);
@@ -24,7 +24,7 @@ it("answers whoever asked before the host could", async () => {
 
 it("uses another port only as long as the system has reserved the stored one", async () => {
   const dataDir = await mkdtemp(join(tmpdir(), "vantre-"));
-  onTestFinished(() => rm(dataDir, { recursive: true }));
+  onTestFinished(() => rm(dataDir, { recursive: true, maxRetries: 10 }));
   const reserve = () =>
     vi.spyOn(Server.prototype, "listen").mockImplementationOnce(function (this: Server) {
       const refusal = Object.assign(new Error("listen EACCES: permission denied"), { code: "EACCES" });

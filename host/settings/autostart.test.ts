@@ -8,7 +8,7 @@ it.runIf(process.platform === "linux")(
   "starts with a desktop only, and is switched off from anywhere",
   async () => {
     const XDG_CONFIG_HOME = await mkdtemp(join(tmpdir(), "vantre-"));
-    onTestFinished(() => rm(XDG_CONFIG_HOME, { recursive: true }));
+    onTestFinished(() => rm(XDG_CONFIG_HOME, { recursive: true, maxRetries: 10 }));
     const folder = join(XDG_CONFIG_HOME, "autostart");
     const command = ["node", "/my apps/100%/$main.js"];
 

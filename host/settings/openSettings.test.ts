@@ -13,7 +13,7 @@ beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), "settings-"));
   path = join(folder, "settings.json");
 });
-afterEach(() => rm(folder, { recursive: true }));
+afterEach(() => rm(folder, { recursive: true, maxRetries: 10 }));
 
 it("keeps what was set, in the order of the calls, and tells of each write", async () => {
   const settings = await open();

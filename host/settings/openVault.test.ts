@@ -10,7 +10,7 @@ beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), "vault-"));
   path = join(folder, "keys");
 });
-afterEach(() => rm(folder, { recursive: true }));
+afterEach(() => rm(folder, { recursive: true, maxRetries: 10 }));
 
 it("keeps keys over a restart, unreadable to others and not as plain text", async () => {
   const vault = await openVault(path);

@@ -278,7 +278,7 @@ test.each([
 
 test("nothing stays staged after a commit whose hook has tidied the files", async () => {
   const root = await realpath(await mkdtemp(join(tmpdir(), "hook-")));
-  onTestFinished(() => rm(root, { recursive: true }));
+  onTestFinished(() => rm(root, { recursive: true, maxRetries: 10 }));
   const sh = shellIn(root);
   sh(
     "git init -q; printf '#!/bin/sh\\nsed -i s/two/2/ a; git add a' > .git/hooks/pre-commit; echo one > a; save One",

@@ -8,7 +8,7 @@ let folder: string;
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), "log-"));
 });
-afterEach(() => rm(folder, { recursive: true }));
+afterEach(() => rm(folder, { recursive: true, maxRetries: 10 }));
 
 it("keeps API keys and the window's address out, wherever they stand in a message", async () => {
   const log = openLog(join(folder, "logs/a.log"), () => ["sk-secret-1", "no"]);

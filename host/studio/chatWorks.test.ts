@@ -14,7 +14,7 @@ const historyOf = (words: string) => {
 
 it("has a moved script write its own document, and not the project's one of the same name", async () => {
   const root = await realpath(await mkdtemp(join(tmpdir(), "works-")));
-  onTestFinished(() => rm(root, { recursive: true, force: true }));
+  onTestFinished(() => rm(root, { recursive: true, maxRetries: 10, force: true }));
   const [loose, club] = ["loose", "club"].map((name) => join(root, name));
   const made = (folder: string, name = "") => join(folder, ".vantre", "artifacts", name);
   for (const folder of [loose, club]) {
@@ -48,7 +48,7 @@ it("has a moved script write its own document, and not the project's one of the 
 
 it("moves documents whose names no chat mentions, as the user left them, with their earlier versions", async () => {
   const root = await realpath(await mkdtemp(join(tmpdir(), "works-")));
-  onTestFinished(() => rm(root, { recursive: true, force: true }));
+  onTestFinished(() => rm(root, { recursive: true, maxRetries: 10, force: true }));
   const [loose, club, dataDir] = ["loose", "club", "data"].map((name) => join(root, name));
   for (const folder of [join(loose, "7a"), join(loose, ".vantre", "chats"), club, dataDir])
     await mkdir(folder, { recursive: true });

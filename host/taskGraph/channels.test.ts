@@ -47,7 +47,7 @@ function open(
 
 it("tells no result of tests that the host's end breaks off", async () => {
   const project = await mkdtemp(join(tmpdir(), "broken-off-"));
-  onTestFinished(() => rm(project, { recursive: true }));
+  onTestFinished(() => rm(project, { recursive: true, maxRetries: 10 }));
   await writeFile(join(project, "run.sh"), "touch begun; sleep 60");
   const { requests, end } = open();
   const answered = vi.fn();
@@ -95,7 +95,7 @@ it("tells the chat that a task was skipped, not completed", async () => {
 /** Opens a plan with the tasks "a" and "b". Each has one agent, whose chat has the task's name. */
 async function openPlan() {
   const project = await realpath(await mkdtemp(join(tmpdir(), "plan-files-")));
-  onTestFinished(() => rm(project, { recursive: true }));
+  onTestFinished(() => rm(project, { recursive: true, maxRetries: 10 }));
   const threads = threadsInPlace;
   const dataDir = join(project, ".vantre", "data");
   const fileChanges = createFileChanges({ dataDir, windows: new Windows(), threads, reportDamage: () => {} });

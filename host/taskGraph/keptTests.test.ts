@@ -11,7 +11,7 @@ import { watchTests } from "./testRuns/watchTests";
 
 async function openTests() {
   const plan = await mkdtemp(join(tmpdir(), "kept-tests-"));
-  onTestFinished(() => rm(plan, { recursive: true }));
+  onTestFinished(() => rm(plan, { recursive: true, maxRetries: 10 }));
   const testDir = join(plan, "task");
   await mkdir(testDir);
   const put = (name: string, text: string) => writeFile(join(testDir, name), text);

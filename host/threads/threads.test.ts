@@ -59,7 +59,7 @@ it("reads documents in a process that ends when it takes too much memory", async
 
 it.skipIf(process.platform === "win32")("lets no short document wait for long ones", async () => {
   const folder = await mkdtemp(join(tmpdir(), "threads-"));
-  onTestFinished(() => rm(folder, { recursive: true }));
+  onTestFinished(() => rm(folder, { recursive: true, maxRetries: 10 }));
   // A pipe into which nobody writes, so reading it never ends.
   const endless = join(folder, "endless");
   execFileSync("mkfifo", [endless]);

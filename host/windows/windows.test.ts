@@ -100,7 +100,7 @@ test("projects that were renamed while the program was down are shown at each st
 
 test("a folder of the program's own is shown by a window, and remembered nowhere", async () => {
   const folder = await mkdtemp(join(tmpdir(), "vantre-windows-"));
-  onTestFinished(() => rm(folder, { recursive: true }));
+  onTestFinished(() => rm(folder, { recursive: true, maxRetries: 10 }));
   const [own, users] = [join(folder, "session", "app"), join(folder, "app")];
   await Promise.all([own, users].map((path) => mkdir(path, { recursive: true })));
   await writeFile(join(folder, "session", OWN_FOLDER_MARK), "");

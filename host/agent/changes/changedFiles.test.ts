@@ -31,7 +31,7 @@ beforeEach(async () => {
     threads: threadsInPlace,
     reportDamage: console.error,
   });
-  onTestFinished(() => rm(folder, { recursive: true }));
+  onTestFinished(() => rm(folder, { recursive: true, maxRetries: 10 }));
   sh(`mkdir src; echo 'export const old = 1;' > src/old.js; echo 'import "./old.js";' > src/a.js; cp src/a.js src/b.js
     printf 'secret\\n.vantre\\n' > .gitignore; echo 1 > secret`);
 });
@@ -194,7 +194,7 @@ describe("photos of two cameras with some names in common", () => {
 
   it("are kept if they're too large to read, but not if they're only moved elsewhere", async () => {
     const elsewhere = await mkdtemp(join(tmpdir(), "elsewhere-"));
-    onTestFinished(() => rm(elsewhere, { recursive: true }));
+    onTestFinished(() => rm(elsewhere, { recursive: true, maxRetries: 10 }));
     sh(
       "mkdir A B; for i in A/1 A/2 B/2; do echo $i > $i.mp4; done; truncate -s 60M A/*; truncate -s 61M B/*; touch A/list",
     );

@@ -31,7 +31,7 @@ beforeEach(async () => {
     threads: threadsInPlace,
     reportDamage: tellUser,
   });
-  onTestFinished(() => rm(folder, { recursive: true }));
+  onTestFinished(() => rm(folder, { recursive: true, maxRetries: 10 }));
 });
 
 const open = () => openCommandChanges(join(folder, ".vantre"), tellUser, fileChanges, threadsInPlace);
@@ -528,7 +528,7 @@ describe("documents elsewhere", () => {
   let home: string;
   beforeEach(async () => {
     home = await mkdtemp(join(tmpdir(), "home-"));
-    onTestFinished(() => rm(home, { recursive: true }));
+    onTestFinished(() => rm(home, { recursive: true, maxRetries: 10 }));
     onTestFinished(() => void vi.unstubAllEnvs());
     for (const name of ["HOME", "USERPROFILE"]) vi.stubEnv(name, home);
     for (const name of ["TMPDIR", "TEMP"]) vi.stubEnv(name, join(home, "temporary"));
@@ -594,7 +594,7 @@ describe("documents elsewhere", () => {
 
   it.runIf(process.platform === "linux")("takes no address in a web page for a folder", async () => {
     const letters = await mkdtemp(join(dirname(folder), "letters-"));
-    onTestFinished(() => rm(letters, { recursive: true }));
+    onTestFinished(() => rm(letters, { recursive: true, maxRetries: 10 }));
     const path = join(letters, "Ada.docx");
     await writeFile(path, "mine");
     await overwrite([path], "python3 .vantre/artifacts/make.py", `page.add_fonts("/${letters}")`);

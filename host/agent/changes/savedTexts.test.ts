@@ -51,7 +51,7 @@ beforeEach(async () => {
     threads: threadsInPlace,
     reportDamage: tellUser,
   });
-  onTestFinished(() => rm(folder, { recursive: true }));
+  onTestFinished(() => rm(folder, { recursive: true, maxRetries: 10 }));
 });
 
 const read = () => readFile(report, "utf8");

@@ -16,7 +16,7 @@ beforeAll(async () => {
     { cwd: root },
   );
 });
-afterAll(() => rm(root, { recursive: true }));
+afterAll(() => rm(root, { recursive: true, maxRetries: 10 }));
 
 const surroundings = () => {
   const place = { isProjectThere: () => true, toolOutput: () => projectDir };

@@ -46,7 +46,7 @@ beforeEach(async () => {
     askFirst: async () => {},
     showOutput: () => {},
   };
-  onTestFinished(() => rm(folder, { recursive: true }));
+  onTestFinished(() => rm(folder, { recursive: true, maxRetries: 10 }));
 });
 afterAll(() => shells.stopAll());
 

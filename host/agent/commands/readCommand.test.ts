@@ -88,7 +88,7 @@ done`;
 
 it("lets no line pass in which bash starts another program or writes a file", async () => {
   const folder = await mkdtemp(join(tmpdir(), "lines-"));
-  onTestFinished(() => rm(folder, { recursive: true }));
+  onTestFinished(() => rm(folder, { recursive: true, maxRetries: 10 }));
   const [cwd, started] = [join(folder, "work"), join(folder, "started")];
   await mkdir(cwd);
   const grants = { starts: GRANTS, lines: [] };

@@ -50,7 +50,7 @@ it("runs commands one after another, each in a state of its own", async () => {
 
 it("writes to the output's file also why a command can't be read", async () => {
   const folder = await mkdtemp(join(tmpdir(), "shells-"));
-  onTestFinished(() => rm(folder, { recursive: true }));
+  onTestFinished(() => rm(folder, { recursive: true, maxRetries: 10 }));
   const outputFile = join(folder, "out.txt");
   await shells.run({ text: 'echo "no end', cwd: "/tmp", outputFile }).ended;
   expect(await readFile(outputFile, "utf8")).toContain("unexpected EOF");
@@ -78,7 +78,7 @@ describe("in a repository", () => {
 
   it("tells the agent's commits apart from the user's, and finds the way back to the last branch", async () => {
     const root = await mkdtemp(join(tmpdir(), "shells-"));
-    onTestFinished(() => rm(root, { recursive: true }));
+    onTestFinished(() => rm(root, { recursive: true, maxRetries: 10 }));
     const sh = shellIn(root);
     sh("git init -qb main; git commit -q --allow-empty -m One");
     const commit = "-c user.name=Ada -c user.email=ada@example.com commit -q --allow-empty -m";

@@ -7,7 +7,7 @@ import { type HistoryPlaces, searchHistory } from "./searchHistory";
 
 it("finds words in any order, but tells other models nothing that was said to a model on this machine", async () => {
   const project = await mkdtemp(join(tmpdir(), "history-"));
-  onTestFinished(() => rm(project, { recursive: true }));
+  onTestFinished(() => rm(project, { recursive: true, maxRetries: 10 }));
   const chatIds = ["local", "localAgent", "cloud"];
   for (const chatId of chatIds) {
     await mkdir(join(project, chatId, "records"), { recursive: true });

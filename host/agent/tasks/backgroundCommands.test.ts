@@ -35,7 +35,7 @@ it("begins the output of a command anew before it fills the disk, and goes on fr
 it("tells a command that has ended by itself from a server that was stopped", async () => {
   const folder = await mkdtemp(join(tmpdir(), "background-"));
   const shells = createShells();
-  onTestFinished(() => rm(folder, { recursive: true }));
+  onTestFinished(() => rm(folder, { recursive: true, maxRetries: 10 }));
   const [add, update] = [vi.fn(), vi.fn()];
   const whenEnded = async (wasStopped: boolean) => (wasStopped ? "" : "Over.");
   const commands = createBackgroundCommands(shells, { add, update, isAwaited: () => true }, { add: vi.fn() });
@@ -51,7 +51,7 @@ it("tells a command that has ended by itself from a server that was stopped", as
 
 it("reads a long output in parts that cut no character", async () => {
   const folder = await mkdtemp(join(tmpdir(), "background-"));
-  onTestFinished(() => rm(folder, { recursive: true }));
+  onTestFinished(() => rm(folder, { recursive: true, maxRetries: 10 }));
   const path = join(folder, "out.txt");
   const output = `a${"é".repeat(20_000)}`;
   await writeFile(path, output);

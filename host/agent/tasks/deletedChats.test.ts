@@ -17,7 +17,7 @@ beforeEach(async () => {
   project = await mkdtemp(join(tmpdir(), "deleted-"));
   chats = new OpenChats({ profile: "default", newChatMode: () => 4, reportDamage: console.error });
 });
-afterEach(() => rm(project, { recursive: true, force: true }));
+afterEach(() => rm(project, { recursive: true, maxRetries: 10, force: true }));
 
 const here = () => projectIn(project);
 const add = (id: string, parentSessionId?: string) =>

@@ -7,7 +7,7 @@ import { openTasks } from "./tasks";
 
 it("keeps the last 300 tasks, and older ones that still run", async () => {
   const folder = await mkdtemp(join(tmpdir(), "tasks-"));
-  onTestFinished(() => rm(folder, { recursive: true }));
+  onTestFinished(() => rm(folder, { recursive: true, maxRetries: 10 }));
   const tasks = await openTasks(folder, new Windows());
   const ids = Array.from({ length: 302 }, (_, index) => `command-${index}`);
   const add = (id: string, index: number) =>

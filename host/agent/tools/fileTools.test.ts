@@ -67,7 +67,7 @@ beforeEach(async () => {
     showOutput: () => {},
   };
 });
-afterEach(() => rm(outside, { recursive: true }));
+afterEach(() => rm(outside, { recursive: true, maxRetries: 10 }));
 afterAll(() => Promise.all([shells.stopAll(), threads.close()]));
 
 const put = (name: string, text: string | Buffer) => writeFile(join(project, name), text);

@@ -24,7 +24,7 @@ beforeAll(async () => {
     await writeFile(join(folder, path), text);
   }
 });
-afterAll(() => rm(folder, { recursive: true, force: true }));
+afterAll(() => rm(folder, { recursive: true, maxRetries: 10, force: true }));
 
 const list = (project: string | null) =>
   readCommands(

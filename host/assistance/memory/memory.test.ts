@@ -8,7 +8,7 @@ let project: string;
 beforeEach(async () => {
   project = await mkdtemp(join(tmpdir(), "memory-"));
 });
-afterEach(() => rm(project, { recursive: true, force: true }));
+afterEach(() => rm(project, { recursive: true, maxRetries: 10, force: true }));
 
 it("tells where the index goes before there is one, and then what it holds", async () => {
   const path = join(project, ".vantre", "memory", "memory.md");

@@ -10,7 +10,7 @@ it.runIf(process.platform === "linux").each([
   ['XDG_DESKTOP_DIR="$HOME/Bureau"\nXDG_DOWNLOAD_DIR="$HOME/Téléchargements"\n', "Téléchargements"],
 ])("saves into the user's folder for downloads, whatever its name (%j)", async (settings, folder) => {
   const home = await mkdtemp(join(tmpdir(), "downloads-"));
-  onTestFinished(() => rm(home, { recursive: true }));
+  onTestFinished(() => rm(home, { recursive: true, maxRetries: 10 }));
   vi.stubEnv("HOME", home);
   vi.stubEnv("XDG_CONFIG_HOME", "");
   onTestFinished(() => void vi.unstubAllEnvs());

@@ -15,7 +15,7 @@ let folder: string;
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), "salvage-"));
 });
-afterEach(() => rm(folder, { recursive: true, force: true }));
+afterEach(() => rm(folder, { recursive: true, maxRetries: 10, force: true }));
 
 /** Each message with its parent. u3 is another version of the question u2, and u5 is another first question. */
 const PARENTS: Record<string, string | null> = {

@@ -9,7 +9,7 @@ const records = new SideRecords();
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), "records-"));
 });
-afterAll(() => rm(folder, { recursive: true, force: true }));
+afterAll(() => rm(folder, { recursive: true, maxRetries: 10, force: true }));
 
 it.each<[string, unknown]>([
   [

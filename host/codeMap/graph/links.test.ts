@@ -10,7 +10,7 @@ import { EDGE_KINDS, EDGE_SIZE, type FileGraph } from "./mapData";
 /** Links the given states of a project one after another, and returns the edges of the last state. */
 async function edgesOf(...states: Record<string, string>[]): Promise<string[]> {
   const store = await realpath(await mkdtemp(join(tmpdir(), "map-")));
-  onTestFinished(() => rm(store, { recursive: true }));
+  onTestFinished(() => rm(store, { recursive: true, maxRetries: 10 }));
   const root = join(store, "project");
   let graph: FileGraph = { files: [], edges: new Int32Array() };
   for (const state of states) {

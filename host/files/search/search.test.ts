@@ -26,7 +26,7 @@ beforeAll(async () => {
     await writeFile(join(root, name), text);
   }
 });
-afterAll(() => rm(root, { recursive: true }));
+afterAll(() => rm(root, { recursive: true, maxRetries: 10 }));
 
 const show = (hits: SearchHit[]) =>
   hits.map(({ file, line, content }) => `${file.slice(root.length + 1)}:${line}:${content}`);

@@ -11,7 +11,7 @@ beforeEach(() => {
   writeFileSync(join(root, "src/a"), "12345");
   writeFileSync(join(root, "src/in/b"), "123");
 });
-afterEach(() => rmSync(root, { recursive: true }));
+afterEach(() => rmSync(root, { recursive: true, maxRetries: 10 }));
 
 it("keeps the sums of folders right when files change, go or become ignored, and counts none twice", async () => {
   const counted: string[] = [];

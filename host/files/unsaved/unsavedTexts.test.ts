@@ -10,7 +10,7 @@ let folder: string;
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), "vantre-unsaved-"));
 });
-afterEach(() => rm(folder, { recursive: true }));
+afterEach(() => rm(folder, { recursive: true, maxRetries: 10 }));
 
 const closed = new Set<string>();
 const open = () => openUnsavedTexts(folder, { isOpen: (id) => !closed.has(id), reportDamage: console.error });

@@ -6,7 +6,7 @@ import { projectFileOf, readProjectFile, writeProjectEntry } from "./projectFile
 
 it("changes the entry that counts where a name stands twice, and leaves none behind", async () => {
   const project = await mkdtemp(join(tmpdir(), "mcp-"));
-  onTestFinished(() => rm(project, { recursive: true }));
+  onTestFinished(() => rm(project, { recursive: true, maxRetries: 10 }));
   const file = projectFileOf(project);
   await writeFile(
     file,
@@ -28,7 +28,7 @@ it("changes the entry that counts where a name stands twice, and leaves none beh
 
 it("keeps an entry in the list in which another editor looks for it", async () => {
   const project = await mkdtemp(join(tmpdir(), "mcp-"));
-  onTestFinished(() => rm(project, { recursive: true }));
+  onTestFinished(() => rm(project, { recursive: true, maxRetries: 10 }));
   await writeFile(projectFileOf(project), '{ "servers": { "a": { "command": "a" } } }');
   await writeProjectEntry(project, "a", { command: "b" });
   await writeProjectEntry(project, "c", { command: "c" });
@@ -41,7 +41,7 @@ it("keeps an entry in the list in which another editor looks for it", async () =
 
 it("says where servers belong that stand elsewhere, and needs none", async () => {
   const project = await mkdtemp(join(tmpdir(), "mcp-"));
-  onTestFinished(() => rm(project, { recursive: true }));
+  onTestFinished(() => rm(project, { recursive: true, maxRetries: 10 }));
   const read = async (content: unknown) => {
     await writeFile(projectFileOf(project), JSON.stringify(content));
     return readProjectFile(project);
@@ -55,7 +55,7 @@ it("says where servers belong that stand elsewhere, and needs none", async () =>
 
 it("removes an entry without the comments of its neighbours", async () => {
   const project = await mkdtemp(join(tmpdir(), "mcp-"));
-  onTestFinished(() => rm(project, { recursive: true }));
+  onTestFinished(() => rm(project, { recursive: true, maxRetries: 10 }));
   const file = projectFileOf(project);
   const text = `{
   "mcpServers": {

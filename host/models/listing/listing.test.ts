@@ -163,7 +163,7 @@ it.runIf(process.platform === "linux" && process.getuid?.() === 0)(
   "tells nothing to another account that has taken the port of a connected server, until the user connects it",
   async () => {
     const folder = await mkdtemp(join(tmpdir(), "servers-"));
-    onTestFinished(() => rm(folder, { recursive: true }));
+    onTestFinished(() => rm(folder, { recursive: true, maxRetries: 10 }));
     const servers = createLocalServers(openModelNotes(join(folder, "models.json"), expect.fail));
     const own = createServer().listen(0, "127.0.0.1");
     await once(own, "listening");

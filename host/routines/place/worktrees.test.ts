@@ -62,7 +62,7 @@ test.each([IGNORED, `${IGNORED}.vantre\n`])(
   "old worktrees go, but nothing that a run made, and none that is open: %j is ignored",
   async (ignored) => {
     const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));
-    onTestFinished(() => rmSync(root, { recursive: true }));
+    onTestFinished(() => rmSync(root, { recursive: true, maxRetries: 10 }));
     const firstPlace = join(root, "repository", "app");
     let project = firstPlace;
     mkdirSync(project, { recursive: true });
@@ -158,7 +158,7 @@ test("a worktree that holds work is looked at once a day, not after each run", a
 
 test("a worktree stays a checkout of its project when the data folder is moved", async () => {
   const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));
-  onTestFinished(() => rmSync(root, { recursive: true }));
+  onTestFinished(() => rmSync(root, { recursive: true, maxRetries: 10 }));
   const project = join(root, "project");
   git(root, "init", "-q", "project");
   git(project, "commit", "-qm", "First", "--allow-empty");
@@ -181,7 +181,7 @@ test("a worktree stays a checkout of its project when the data folder is moved",
 
 test("the user hears where worktrees lie that stay, when they become many", async () => {
   const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));
-  onTestFinished(() => rmSync(root, { recursive: true }));
+  onTestFinished(() => rmSync(root, { recursive: true, maxRetries: 10 }));
   const project = join(root, "project");
   git(root, "init", "-q", "project");
   writeFileSync(join(project, ".gitignore"), "dist\n__pycache__\n");
@@ -220,7 +220,7 @@ test("the user hears where worktrees lie that stay, when they become many", asyn
 
 test("a run that finds its branch or folder taken leaves them alone", async () => {
   const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));
-  onTestFinished(() => rmSync(root, { recursive: true }));
+  onTestFinished(() => rmSync(root, { recursive: true, maxRetries: 10 }));
   const project = join(root, "project");
   git(root, "init", "-q", "project");
   git(project, "commit", "-qm", "First", "--allow-empty");
@@ -238,7 +238,7 @@ test("a run that finds its branch or folder taken leaves them alone", async () =
 
 test("what a host had only begun when it was killed goes at the next start", async () => {
   const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));
-  onTestFinished(() => rmSync(root, { recursive: true }));
+  onTestFinished(() => rmSync(root, { recursive: true, maxRetries: 10 }));
   const project = join(root, "project");
   git(root, "init", "-q", "project");
   git(project, "commit", "-qm", "First", "--allow-empty");
@@ -264,7 +264,7 @@ test.each([
   ["settings for the run's branch alone", "git config 'includeIf.onbranch:vantre/**.path' $PWD/programs"],
 ])("a read-only routine's worktree comes and goes without the programs of %s", async (_what, setUp) => {
   const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));
-  onTestFinished(() => rmSync(root, { recursive: true }));
+  onTestFinished(() => rmSync(root, { recursive: true, maxRetries: 10 }));
   const [project, ran] = [join(root, "project"), join(root, "ran")];
   git(root, "init", "-q", "project");
   writeFileSync(join(project, "a"), "One");

@@ -41,7 +41,7 @@ it.each([
   ],
 ])("doesn't start %s", async (_what, command, setUp, isReadable) => {
   const folder = await mkdtemp(join(tmpdir(), "git-"));
-  onTestFinished(() => rm(folder, { recursive: true }));
+  onTestFinished(() => rm(folder, { recursive: true, maxRetries: 10 }));
   const trap = join(folder, "trap");
   const repository = join(folder, "r");
   execSync(`printf '#!/bin/sh\\ntouch ${trap}.ran' > trap; chmod +x trap; git init r`, {
@@ -69,7 +69,7 @@ it.each([
 
 it("starts no filter of somebody else's repository, also once the user trusts its folder", async () => {
   const folder = await mkdtemp(join(tmpdir(), "git-"));
-  onTestFinished(() => rm(folder, { recursive: true }));
+  onTestFinished(() => rm(folder, { recursive: true, maxRetries: 10 }));
   vi.stubEnv("GIT_CONFIG_GLOBAL", join(folder, "config"));
   onTestFinished(() => void vi.unstubAllEnvs());
   const run = (command: string) => execSync(command, { cwd: folder, stdio: "ignore" });

@@ -64,7 +64,7 @@ it.runIf(existsSync(OTHER_DISK))("uses the trash of each disk on a Mac too", asy
   vi.stubEnv("HOME", folder);
   await mkdir(join(folder, ".Trash"));
   const other = await mkdtemp(join(OTHER_DISK, "vantre-trash-"));
-  onTestFinished(() => rm(other, { recursive: true }));
+  onTestFinished(() => rm(other, { recursive: true, maxRetries: 10 }));
   const isOtherDisk = (await lstat(other)).dev !== (await lstat(folder)).dev;
   const trashes = [
     [folder, join(folder, ".Trash")],
@@ -96,7 +96,7 @@ it.runIf(existsSync(OTHER_DISK))(
   "keeps the way back when a folder on another disk can't be removed",
   async () => {
     const other = await mkdtemp(join(OTHER_DISK, "vantre-trash-"));
-    onTestFinished(() => rm(other, { recursive: true }));
+    onTestFinished(() => rm(other, { recursive: true, maxRetries: 10 }));
     if ((await lstat(other)).dev === (await lstat(folder)).dev) return;
     failing.folder = join(other, "box");
     onTestFinished(() => {
@@ -115,7 +115,7 @@ it.runIf(existsSync(OTHER_DISK))(
   "leaves nothing of a folder that can't be copied from its disk",
   async () => {
     const other = await mkdtemp(join(OTHER_DISK, "vantre-trash-"));
-    onTestFinished(() => rm(other, { recursive: true }));
+    onTestFinished(() => rm(other, { recursive: true, maxRetries: 10 }));
     if ((await lstat(other)).dev === (await lstat(folder)).dev) return;
     failing.folder = other;
     onTestFinished(() => {

@@ -6,7 +6,7 @@ import { changedTests, isTestSource, watchTests } from "./watchTests";
 
 it("tells which tests changed since they were given, or what a run rewrote, but not what runs leave there", async () => {
   const testDir = await mkdtemp(join(tmpdir(), "watched-tests-"));
-  onTestFinished(() => rm(testDir, { recursive: true }));
+  onTestFinished(() => rm(testDir, { recursive: true, maxRetries: 10 }));
   const put = (...names: string[]) =>
     Promise.all(names.map((name) => writeFile(join(testDir, name), crypto.randomUUID())));
   let files: Record<string, string> | undefined;

@@ -23,7 +23,7 @@ import { limitForChild } from "./limitForChild";
 import { offerGraphTools } from "./offerGraphTools";
 
 const project = await realpath(await mkdtemp(join(tmpdir(), "plan-tools-")));
-afterAll(() => rm(project, { recursive: true }));
+afterAll(() => rm(project, { recursive: true, maxRetries: 10 }));
 
 const page = { windowId: "w", pageId: "p" };
 let graphs: Graphs;

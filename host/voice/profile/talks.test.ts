@@ -17,7 +17,7 @@ beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), "talks-"));
   stored = {};
 });
-afterEach(() => rm(folder, { recursive: true, force: true }));
+afterEach(() => rm(folder, { recursive: true, maxRetries: 10, force: true }));
 
 const open = () => openTalks(join(folder, "talks"), settings, unmovedProjects);
 const say = (id: string): CompanionMessage => ({
