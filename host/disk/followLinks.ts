@@ -1,7 +1,5 @@
 import { readlink, realpath } from "node:fs/promises";
-import { isAbsolute, join, parse, sep } from "node:path";
-
-import { writtenPath } from "./writtenPath";
+import { basename, dirname, isAbsolute, join, sep } from "node:path";
 
 /** How many symbolic links are followed in one path. No system follows more, so a longer chain leads nowhere. */
 const MOST_LINKS = 64;
@@ -17,29 +15,18 @@ export const staysInside = (path: string, folder: string): Promise<boolean> =>
   );
 
 /** Returns the real path, even of a file that doesn't exist yet. */
-export const followLinks = (path: string): Promise<string> =>
-  realpath(path).catch(async () => writtenPath("", await walk(path)));
+export const followLinks = (path: string): Promise<string> => follow(path, 0);
 
-/** Follows a path name by name, as the system does: ".." after a link is the folder above the link's target. */
-async function walk(path: string): Promise<string> {
-  let place = "";
-  const names: string[] = [];
-  const goOnWith = (way: string) => {
-    const { root } = parse(way);
-    if (isAbsolute(way)) place = root;
-    names.unshift(...way.slice(root.length).split(sep));
-  };
-  goOnWith(path);
-  for (let links = 0; names.length > 0 && links < MOST_LINKS; ) {
-    const next = join(place, names.shift() as string);
-    const target = await targetOf(next);
-    if (target === null) place = next;
-    else {
-      goOnWith(target);
-      links++;
-    }
-  }
-  return join(place, ...names);
+const follow = (path: string, links: number): Promise<string> =>
+  realpath(path).catch(() => followMissing(path, links));
+
+/** For a file that doesn't exist: finds its folder's real path, or where the link with this path leads. */
+async function followMissing(path: string, links: number): Promise<string> {
+  const above = dirname(path);
+  if (above === path || links === MOST_LINKS) return path;
+  const [folder, target] = await Promise.all([follow(above, links), targetOf(path)]);
+  if (target === null) return join(folder, basename(path));
+  return follow(isAbsolute(target) ? target : folder + sep + target, links + 1);
 }
 
 async function targetOf(path: string): Promise<string | null> {

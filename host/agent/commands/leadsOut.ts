@@ -7,7 +7,7 @@ import type { Project } from "../../storage/knownProjects";
 import type { ChatPaths } from "../paths/chatPaths";
 import type { AllowedCall } from "./commandGrants";
 import { textOf } from "./programs";
-import { SPECIAL } from "./readCommand";
+import { SPECIAL, type Word } from "./readCommand";
 
 const NOWHERE = inFormOfSystem("/dev/null");
 /** `readCommand` puts this mark before each file pattern, such as `*.ts`. */
@@ -45,8 +45,9 @@ export async function leadsOut(
     const name = call.words[call.program].meaning;
     const text = textOf(call);
     // The words before `seen` aren't checked, since the user has seen and allowed them. Nor is a search
-    // pattern or a script, since it isn't a path.
-    const named = call.words.slice(seen).filter((word) => word !== text);
+    // pattern, a script or what `echo` prints, since these aren't paths.
+    const isPrinted = ({ meaning }: Word) => name === "echo" && !meaning.includes(SPECIAL);
+    const named = call.words.slice(seen).filter((word) => word !== text && !isPrinted(word));
     // Git runs programs that a repository's settings name. So it may only run in the project's folder, unless the user
     // has allowed the whole command line.
     if (

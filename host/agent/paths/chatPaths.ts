@@ -93,9 +93,9 @@ export function createChatPaths(
     resolve: (path) => writtenPath(projectDir, path),
     label,
     async placeOutside(path) {
-      const place = await followLinks(path);
+      const [place, project] = await Promise.all([path, projectDir].map(followLinks));
       if (CHAT_RECORD.test(place)) return place;
-      if (isInside(place, await followLinks(projectDir))) return null;
+      if (isInside(place, project)) return null;
       const allowed = await allowedDirectories();
       for (const folder of allowed)
         if (isInside(place, await followLinks(writtenPath("", folder)))) return null;
