@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { readFile, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
@@ -274,6 +275,22 @@ it("goes on where a provider broke off, and answers the next request of an id th
   const again = await run("Talk", { id: failed.id });
   expect(await again.end()).toMatchObject({ done: true });
   expect(textOf(again).join("")).toBe("A whole sentence.");
+});
+
+it("waits for a server that is away for seconds where the program itself has asked, and tells the user at once", async () => {
+  const outage = async (sentByUser: boolean) => {
+    const turn = { chatId: `sent by the user: ${sentByUser}`, token: randomUUID(), prompt: "Go" };
+    await client.request("chat:prepare-turn", { ...turn, cwd: project.path, sentByUser });
+    provider.next({ breakOff: true });
+    provider.next({ breakOff: true });
+    return (await run("Go", { chatId: turn.chatId })).end();
+  };
+  expect((await outage(true)).error).toContain("socket hang up");
+  provider.whenever(
+    () => true,
+    () => ["Back again."],
+  );
+  expect(await outage(false)).toMatchObject({ done: true });
 });
 
 it("keeps 50 MB of output out of memory and out of the chat", async () => {

@@ -47,7 +47,7 @@ export interface Runs {
 
 export interface RunServices {
   windows: Windows;
-  turns: Pick<Turns, "setProgress" | "onCalledBack">;
+  turns: Pick<Turns, "running" | "setProgress" | "onCalledBack">;
   runLoop: RunLoop;
   pathsOf(project: Project, chatId: string): Actor["paths"];
   modes: ChatModes;
@@ -81,6 +81,15 @@ export function createRuns({
     seen.delete(id);
     seen.add(id);
     if (seen.size > REMEMBERED_IDS) seen.delete(seen.values().next().value as string);
+  }
+
+  /** Whether nobody waits for the answer: a routine asks for it, or the program itself, such as for a plan's task. */
+  function isUnattended({ chatId, page }: Run): boolean {
+    const turn = chatId && turns.running(chatId);
+    return (
+      (turn && turn.userPrompt === undefined) ||
+      windows.list("routine-executor").some(({ pageId }) => pageId === page.pageId)
+    );
   }
 
   async function actorOf(run: Run, request: LLMRequestPayload): Promise<Actor | undefined> {
@@ -135,7 +144,7 @@ export function createRuns({
         // If an answer reaches the output limit, the model can be asked to go on. That's only done for the reply in a
         // chat. The answers to small tasks, such as a title, should stay short.
         finishesAnswers: assistantMsgId !== undefined,
-        isUnattended: windows.list("routine-executor").some(({ pageId }) => pageId === page.pageId),
+        isUnattended: isUnattended(run),
       });
       send({ done: true, usage });
     } catch (error) {
