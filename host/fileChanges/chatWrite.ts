@@ -94,8 +94,7 @@ export async function finishChatWrite(
   callId?: string,
 ): Promise<void> {
   await noteChatWrite(chat, write, callId);
-  await chat.snapshots.save();
-  chat.changed();
+  await chat.saveAndTell();
 }
 
 async function noteChatWrite(
@@ -221,8 +220,7 @@ export async function noteCommandWrites(chat: ReviewedChat, writes: readonly Com
     await noteChatWrite(chat, { row: own, replaced: known });
   };
   await inPortions(writes, note);
-  await snapshots.save();
-  chat.changed();
+  await chat.saveAndTell();
 }
 
 /** Returns the file at `path`, or a file in the folder at `path`. Leaves out those in `known`. */

@@ -93,8 +93,7 @@ async function noteInChat(chat: ReviewedChat, files: ReadonlySet<string>, isUnto
     if (!isUntold) await noteOutcome(chat, row, before);
     chat.fileCaptured(row.filePath, "currentChatWrite");
   }
-  await chat.snapshots.save();
-  chat.changed();
+  await chat.saveAndTell();
 }
 
 /**
@@ -110,6 +109,5 @@ async function noteInReply(reply: ReviewedChat, { justDecided }: ReviewedChat): 
     row.lastSeen = known.lastSeen;
     row.completed = known.completed || Boolean(known.reverted);
   }
-  await reply.snapshots.save();
-  reply.changed();
+  await reply.saveAndTell();
 }

@@ -22,8 +22,7 @@ export async function beginAnew(chat: ReviewedChat): Promise<void> {
   for (const row of unrevertedRows(chat)) await snapshots.forget(row);
   snapshots.kept.clear();
   for (const { reverted } of snapshots.rows) if (reverted) reverted.isEarlier = true;
-  await snapshots.save();
-  chat.changed();
+  await chat.saveAndTell();
 }
 
 async function listWithReplies({ review }: Reviews, id: string): Promise<RevertedFile[]> {

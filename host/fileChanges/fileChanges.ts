@@ -330,7 +330,7 @@ export function createFileChanges({ windows, threads, searched, ...options }: Op
       await reviewEach(chatId, async (chat) => {
         if (files.length) await noteCommandWrites(chat, files);
         for (const rename of wholeRenames(renamed)) await noteMove(chat, rename);
-        if (renamed.length) await chat.snapshots.save().then(chat.changed);
+        if (renamed.length) await chat.saveAndTell();
         if (source !== "unknown") await noteOthersWorkAfterCommand(chat, source === "git");
       });
       for (const { filePath, before } of placed) {

@@ -106,8 +106,7 @@ export function followRenames(reviews: Reviews, windows: Windows): FollowedRenam
       const work = async (chat: ReviewedChat) => {
         for (const rename of [...replaced, ...renamed])
           await moveRows(chat, rename, by === "chat" && !own.includes(id) ? "others" : by);
-        await chat.snapshots.save();
-        chat.changed();
+        await chat.saveAndTell();
       };
       const chat = held?.get(id);
       await (chat ? work(chat) : reviews.reviewWithoutCommits(id, work)).catch(() => {});

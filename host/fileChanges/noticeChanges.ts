@@ -34,6 +34,5 @@ export async function noticeChanges(
     chat.fileCaptured(row.filePath, reason);
   }
   if (!changed) return;
-  await chat.snapshots.save();
-  chat.changed();
+  await chat.saveAndTell();
 }

@@ -107,6 +107,7 @@ export function openReviews(options: Options): Reviews {
         for (const name of which.namesOf(id)) noteReverted({ chatId: chatOfReply(name) ?? name, filePath });
       },
       changed: () => tellChanged(id),
+      saveAndTell: () => chat.snapshots.save().then(chat.changed),
       justDecided: new Set(),
       threads,
       runningCommands: 0,

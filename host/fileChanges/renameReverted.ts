@@ -126,8 +126,7 @@ export async function renameReverted(
     isLast = left.length === waiting.length && !(await makeRoom(left));
     waiting = left;
   }
-  await chat.snapshots.save();
-  chat.changed();
+  await chat.saveAndTell();
   for (const notice of notices) chat.tellUser(notice);
   return { renamed, refused };
 }

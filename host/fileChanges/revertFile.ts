@@ -109,8 +109,7 @@ async function takeBack(chat: ReviewedChat, filePaths: readonly string[]): Promi
     results.push(
       "row" in revert ? await finishRevert(chat, revert).catch(failed(revert.row.filePath)) : revert,
     );
-  await chat.snapshots.save();
-  chat.changed();
+  await chat.saveAndTell();
   return results;
 }
 

@@ -24,6 +24,8 @@ export interface ReviewedChat {
   reverted(filePath: string): void;
   /** Makes the windows request the list of changes again, after a short delay. */
   changed(): void;
+  /** Saves the snapshots, and then does the same as `changed`. */
+  saveAndTell(): Promise<void>;
   /**
    * The snapshots of files on which the user has just made or undone a decision in this review. The chat's other review,
    * for its last reply, is told of this a little later.

@@ -32,8 +32,7 @@ export async function undoReverts(
     );
     results.push({ filePath: row?.filePath ?? "", restored });
   }
-  await chat.snapshots.save();
-  chat.changed();
+  await chat.saveAndTell();
   return results;
 }
 

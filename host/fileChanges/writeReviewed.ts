@@ -20,8 +20,7 @@ const storedOf = (decisions: AcceptedMap) => (Object.keys(decisions).length > 0 
  */
 export async function writeReviewed(chat: ReviewedChat, reviewed: ReviewedText): Promise<ReviewWriteResult> {
   const result = await write(chat, reviewed);
-  await chat.snapshots.save();
-  chat.changed();
+  await chat.saveAndTell();
   return result;
 }
 
@@ -107,8 +106,7 @@ export async function writeAllReviewed(
       results.push({ ...failed, filePath: file.filePath });
     }
   }
-  await chat.snapshots.save();
-  chat.changed();
+  await chat.saveAndTell();
   return results;
 }
 
@@ -116,8 +114,7 @@ export async function setCompleted(chat: ReviewedChat, filePath: string, complet
   const row = rowOf(chat, filePath);
   row.completed = completed;
   chat.justDecided.add(row);
-  await chat.snapshots.save();
-  chat.changed();
+  await chat.saveAndTell();
 }
 
 /**
