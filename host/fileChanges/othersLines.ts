@@ -34,9 +34,7 @@ export async function readOwn(
     : NO_TEXT;
   if (!baseline?.isExact || !written?.isExact || !current?.isExact) return null;
   const texts = [current.text, written.text, baseline.text] as const;
-  const formatted = await threads.run(fileChangeTasks.withFormatOf, ...texts);
-  const left = await threads.run(fileChangeTasks.withoutUndone, current.text, formatted, baseline.text);
-  return { written: left, baseline: baseline.text };
+  return { written: await threads.run(fileChangeTasks.ownText, ...texts), baseline: baseline.text };
 }
 
 /**

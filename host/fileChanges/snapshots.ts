@@ -1,4 +1,4 @@
-import { chmod, constants, copyFile, link, mkdir, open, readFile, rm, writeFile } from "node:fs/promises";
+import { chmod, constants, copyFile, link, mkdir, open, readFile, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { AcceptedMap } from "../../contract";
 import { isInside } from "../disk/followLinks";
@@ -6,6 +6,7 @@ import { inEncodingOf } from "../disk/writeFile";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
 import { rename } from "../storage/rename";
+import { replaceFile } from "../storage/replaceFile";
 import { createModelNews, type ModelNews } from "./modelNews";
 import type { Rename } from "./renames";
 
@@ -216,8 +217,7 @@ export async function openSnapshots(
     replace: async (snapshotId, part, content) => {
       await mkdir(folder, { recursive: true, mode: 0o700 });
       const target = copyOf(snapshotId, part);
-      await writeFile(`${target}.tmp`, await inEncodingOf(target, content), { mode: 0o600, flush: true });
-      await rename(`${target}.tmp`, target);
+      await replaceFile(target, await inEncodingOf(target, content), { mode: 0o600, flush: true });
       noteCopy(snapshotId, part);
     },
     read: (snapshotId, part) => readFile(pathOf(snapshotId, part)),

@@ -17,16 +17,12 @@ export const fileChangeTasks = tasks({
     load: async () => (await import("./findMoved")).findMoved,
     limitMs: 10_000,
   },
+  ownText: {
+    load: async () => (await import("./ownText")).ownText,
+    limitMs: 10_000,
+  },
   mergeTexts: {
     load: async () => (await import("./mergeTexts")).mergeTexts,
-    limitMs: 10_000,
-  },
-  withFormatOf: {
-    load: async () => (await import("./withFormatOf")).withFormatOf,
-    limitMs: 10_000,
-  },
-  withoutUndone: {
-    load: async () => (await import("./withoutUndone")).withoutUndone,
     limitMs: 10_000,
   },
   withOthersChanges: {

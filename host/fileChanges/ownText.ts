@@ -1,6 +1,7 @@
 import { hasWord, sentencesOf } from "../../contract/sentences";
 import { type Change, changesBetween, wordsOf } from "../../contract/textChanges";
 import { makeChanges } from "../../contract/withOthersChanges";
+import { withFormatOf } from "./withFormatOf";
 
 /** Whether most words of these lines are among the others, as when somebody has changed the lines. */
 function areReworded(lines: string[], others: string[]): boolean {
@@ -10,11 +11,13 @@ function areReworded(lines: string[], others: string[]): boolean {
 }
 
 /**
- * A chat has made `written` of `baseline`, and then others have made `current` of it. Returns `written` without those of the
- * chat's changes that aren't in `current`, since the user has undone them or Git has put another version there.
+ * A chat has made `written` of `baseline`, and then others have made `current` of it. Returns `written` as a formatter has left
+ * it, and without those of the chat's changes that aren't in `current`, since the user has undone them or Git has put another
+ * version there.
  */
-export function withoutUndone(current: string, written: string, baseline: string): string {
-  const [before, after, now] = [baseline, written, current].map((text) => sentencesOf(text));
+export function ownText(current: string, written: string, baseline: string): string {
+  const formatted = withFormatOf(current, written, baseline);
+  const [before, after, now] = [baseline, formatted, current].map((text) => sentencesOf(text));
   const present = changesBetween(before, now);
   const added = new Set(present.flatMap(({ lines }) => lines.filter(hasWord)));
   const isThere = ({ from, to, lines }: Change) => {
