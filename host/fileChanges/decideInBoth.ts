@@ -18,46 +18,38 @@ import type { Reviews } from "./openReviews";
 import { readContent, reviewTextOf } from "./readContent";
 import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import { fileChangeTasks } from "./threadTasks";
-import { chatOfReply } from "./whichReview";
+import { chatOf } from "./whichReview";
 
 /**
  * Runs `work` on the review `id`. It accepts or reverts changes, and writes some of `files` for that. Until it has ended,
  * nothing else can use the other review, which would take these writes for somebody else's.
  */
-export async function decideInBoth<Result>(
-  { review, which, isStored }: Reviews,
+export const decideInBoth = <Result>(
+  { reviewBoth }: Reviews,
   id: string,
   files: ReadonlySet<string>,
   work: (chat: ReviewedChat) => Promise<Result>,
   isUntold: boolean,
-): Promise<Result> {
-  const chatId = chatOfReply(id);
-  if (chatId)
-    return review(chatId, async (chat) => {
+): Promise<Result> =>
+  reviewBoth(chatOf(id), async (both) => {
+    const [chat, reply] = both.values();
+    if (id !== chatOf(id)) {
       // First notes what others have changed in the files so far. Whatever is different afterwards must come from `work`.
       for (const row of unrevertedRows(chat)) if (files.has(row.filePath)) await noteOthersWork(chat, row);
-      const result = await review(id, async (reply) => {
-        await keepAccepted(reply, chat);
-        return work(reply);
-      });
+      await keepAccepted(reply, chat);
+      const result = await work(reply);
       await noteInChat(chat, files, isUntold);
       return result;
-    });
-  const [, reply] = await which.allOf(id);
-  return review(id, async (chat) => {
-    const decide = async (ofReply?: ReviewedChat) => {
-      const result = await work(chat);
-      if (ofReply) await noteInReply(ofReply, chat);
-      if (isUntold) {
-        for (const { filePath } of chat.justDecided) chat.snapshots.dropNews(filePath);
-        await chat.snapshots.save();
-      }
-      chat.justDecided.clear();
-      return result;
-    };
-    return reply && isStored(reply) ? review(reply, decide) : decide();
+    }
+    const result = await work(chat);
+    if (reply) await noteInReply(reply, chat);
+    if (isUntold) {
+      for (const { filePath } of chat.justDecided) chat.snapshots.dropNews(filePath);
+      await chat.snapshots.save();
+    }
+    chat.justDecided.clear();
+    return result;
   });
-}
 
 /**
  * In the review of the whole chat, the user can accept some changes in a file. This adds them to the file's baseline in the
@@ -101,13 +93,14 @@ async function noteInChat(chat: ReviewedChat, files: ReadonlySet<string>, isUnto
  * reply, this only changes files on which they haven't decided, or not on all changes.
  */
 async function noteInReply(reply: ReviewedChat, { justDecided }: ReviewedChat): Promise<void> {
-  if (!justDecided.size) return;
   const byPath = new Map([...justDecided].map((row) => [row.filePath, row]));
+  let isKnown = false;
   for (const row of unrevertedRows(reply)) {
     const known = byPath.get(row.filePath);
     if (!known) continue;
     row.lastSeen = known.lastSeen;
     row.completed = known.completed || Boolean(known.reverted);
+    isKnown = true;
   }
-  await reply.saveAndTell();
+  if (isKnown) await reply.saveAndTell();
 }

@@ -9,7 +9,7 @@ import type { FileChanges } from "./fileChanges";
 import { listReverts } from "./revertFile";
 import { type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import { type UndoneRevert, undoReverts } from "./undoReverts";
-import { chatOfReply } from "./whichReview";
+import { chatOf } from "./whichReview";
 
 type Reviews = Pick<FileChanges, "review" | "decide">;
 
@@ -26,7 +26,7 @@ export async function beginAnew(chat: ReviewedChat): Promise<void> {
 }
 
 async function listWithReplies({ review }: Reviews, id: string): Promise<RevertedFile[]> {
-  if (chatOfReply(id)) return [];
+  if (id !== chatOf(id)) return [];
   return review(lastReplyOf(id), async (chat) => listReverts(chat, true));
 }
 

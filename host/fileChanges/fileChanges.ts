@@ -58,7 +58,7 @@ import { type Rename, wholeRenames } from "./renames";
 import { hashOf, type ReviewedChat, readHashes, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { undoReverts } from "./undoReverts";
-import { chatOfReply } from "./whichReview";
+import { chatOf } from "./whichReview";
 
 export interface FileChanges {
   /**
@@ -263,7 +263,7 @@ export function createFileChanges({ windows, threads, searched, ...options }: Op
       const files = new Set(rows.map(({ filePath }) => filePath));
       const reverted = new Set(rows.filter((row) => row.reverted && !putBack.includes(row)));
       const unstage = await noteStaged(files).catch(() => undefined);
-      const chatId = chatOfReply(id) ?? id;
+      const chatId = chatOf(id);
       const writeAndRename = async () => {
         const result = await decideInBoth(reviews, id, files, work, isUntold);
         const newlyReverted = rows.filter((row) => row.reverted && !reverted.has(row));

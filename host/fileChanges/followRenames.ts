@@ -14,7 +14,7 @@ import { type ReviewRenames, renameReverted } from "./renameReverted";
 import { backwards, createRenames, freeName, movedPath, type Rename, renameOfFolder } from "./renames";
 import { listMade, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
-import { chatOfReply } from "./whichReview";
+import { chatOf } from "./whichReview";
 
 /** Makes reviews, commits, earlier versions and the windows' tabs follow files and folders that are renamed. */
 export interface FollowedRenames extends Pick<ReturnType<typeof createRenames>, "presentPath" | "pathsOf"> {
@@ -164,7 +164,7 @@ export function followRenames(reviews: Reviews, windows: Windows): FollowedRenam
       inOrder("renames", async () => {
         if (!files.some((row) => row.renamed)) return { renamed: [], refused: [] };
         // A file can get the name of another. So nobody may look at it by that name before the reviews know.
-        return reviews.reviewBoth(chatOfReply(id) ?? id, async (both) => {
+        return reviews.reviewBoth(chatOf(id), async (both) => {
           const chat = both.get(id);
           if (!chat) return { renamed: [], refused: [] };
           const result = await renameReverted(chat, files, isUndo);

@@ -16,7 +16,7 @@ import { logOf } from "./repositories";
 import { type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import { listOf, openSnapshots, type Snapshot } from "./snapshots";
 import { takeUpCommits } from "./takeUpCommits";
-import { chatOfReply, openWhichReview, type WhichReview } from "./whichReview";
+import { chatOf, openWhichReview, type WhichReview } from "./whichReview";
 import { settleWrites } from "./writeNoted";
 
 /** Work on a review. Nobody else uses the review until the returned promise resolves. */
@@ -41,7 +41,7 @@ export interface Reviews {
   reviewEach(chatId: string, work: Work<void>): Promise<void>;
   /** Like `review`, but doesn't look for moved files and commits. `id` must be the id of a review. */
   reviewWithoutCommits<Result>(id: string, work: Work<Result>): Promise<Result>;
-  /** Runs `work` on both reviews of the chat together, by their ids. */
+  /** Runs `work` on both reviews of the chat together, by their ids. The first is that of the whole chat. */
   reviewBoth<Result>(
     chatId: string,
     work: (both: ReadonlyMap<string, ReviewedChat>) => Promise<Result>,
@@ -102,9 +102,9 @@ export function openReviews(options: Options): Reviews {
       },
       tellUser: reportDamage,
       isLeftByPlan,
-      followWrite: (filePath, write) => followWrite({ chatId: chatOfReply(id) ?? id, filePath }, write),
+      followWrite: (filePath, write) => followWrite({ chatId: chatOf(id), filePath }, write),
       reverted: (filePath) => {
-        for (const name of which.namesOf(id)) noteReverted({ chatId: chatOfReply(name) ?? name, filePath });
+        for (const name of which.namesOf(id)) noteReverted({ chatId: chatOf(name), filePath });
       },
       changed: () => tellChanged(id),
       saveAndTell: () => chat.snapshots.save().then(chat.changed),
@@ -171,9 +171,9 @@ export function openReviews(options: Options): Reviews {
     reviewWithoutCommits,
     reviewBoth: async (chatId, work) => {
       const [id, reply] = await which.allOf(chatId);
-      return reviewWithoutCommits(id, (chat) => {
+      return review(id, (chat) => {
         const both = new Map([[id, chat]]);
-        return reply ? reviewWithoutCommits(reply, (ofReply) => work(both.set(reply, ofReply))) : work(both);
+        return reply ? review(reply, (ofReply) => work(both.set(reply, ofReply))) : work(both);
       });
     },
     whileClosed: (id, work) =>

@@ -29,8 +29,8 @@ export interface WhichReview {
   leave(chatId: string): Promise<string[]>;
 }
 
-/** If `id` names the review of a chat's last reply, returns the chat's id. */
-export const chatOfReply = (id: string): string | undefined => /^(.+)\.reply$/s.exec(id)?.[1];
+/** Returns the chat's id for the id of any of its reviews. */
+export const chatOf = (review: string): string => review.replace(/\.reply$/, "");
 
 export function openWhichReview(path: string, reportDamage: (what: string) => void): WhichReview {
   let shared = new Map<string, string>();
@@ -52,7 +52,7 @@ export function openWhichReview(path: string, reportDamage: (what: string) => vo
     allOf,
     of: async (id) => {
       await read();
-      return shared.get(chatOfReply(id) ?? id) ?? id;
+      return shared.get(chatOf(id)) ?? id;
     },
     namesOf: (review) => {
       const chats = [...shared].flatMap(([chatId, of]) => (of === review ? [chatId] : []));
