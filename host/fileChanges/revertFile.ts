@@ -1,11 +1,10 @@
-import { stat } from "node:fs/promises";
 import { basename } from "node:path";
 import { hostText, type RevertedFile, type RevertResult } from "../../contract";
-import { keepVersion, versionsOf } from "../disk/keepVersion";
+import { versionsOf } from "../disk/keepVersion";
 import { inEncodingOf } from "../disk/writeFile";
 import { isAcceptedInPart, noteOutcome, readAccepted, readBaseline } from "./accepted";
 import { isChanged } from "./isChanged";
-import { keepUsersVersion } from "./keepUsersVersion";
+import { keepPresent, keepUsersVersion } from "./keepUsersVersion";
 import { noteOthersWork } from "./noteWork";
 import { losesOthersLines } from "./othersLines";
 import { type Content, holdsConflict, readContent } from "./readContent";
@@ -55,11 +54,7 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
   // Once the user has worked on a letter, each version of it can be one that they saved while a command ran.
   const isOfUser = current && !current.isExact && (row.mayBeUsers || (await versionsOf(filePath)).length > 0);
   if (current && (row.othersVersion || isOfUser)) {
-    const [version, { mtimeMs }] = await Promise.all([
-      snapshots.read(row.snapshotId, "reverted"),
-      stat(filePath),
-    ]);
-    const kept = await keepVersion(filePath, version, mtimeMs);
+    const kept = await keepPresent(filePath);
     if (row.othersVersion) {
       keptVersion = kept.path;
       chat.tellUser(hostText("takenBackWhole", kept), filePath, keptVersion);

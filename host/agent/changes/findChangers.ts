@@ -1,6 +1,6 @@
 import { findOpenElsewhere, OFFICE_DOCUMENT } from "../../disk/documents";
 import { isInside } from "../../disk/followLinks";
-import { isDocument } from "../../fileChanges/isDocument";
+import { isDocument } from "../../fileChanges/keepUsersVersion";
 import type { ChangedFile } from "./changedFiles";
 import type { NamedFolders } from "./namedFolders";
 import { JUST_NOW_MS } from "./savedTexts";

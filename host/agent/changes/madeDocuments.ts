@@ -6,7 +6,7 @@ import { MADE_HERE, OWN_DOCUMENT, TEXT_DOCUMENT } from "../../disk/documents";
 import { followLinks, isInside } from "../../disk/followLinks";
 import { keepVersion } from "../../disk/keepVersion";
 import type { FileChanges } from "../../fileChanges/fileChanges";
-import { isDocument } from "../../fileChanges/isDocument";
+import { isDocument } from "../../fileChanges/keepUsersVersion";
 import { createSaver } from "../../storage/createSaver";
 import { readRecordFile } from "../../storage/readRecordFile";
 import type { TellUser } from "../../windows/tellUser";
