@@ -23,8 +23,6 @@ export interface BegunWrite {
   row: Snapshot;
   /** hash of the file's content before the write; null if there was no file */
   before: string | null;
-  /** whether `row` was made for this write; otherwise an earlier write of the chat made it */
-  isNew: boolean;
   /** the file's earlier record, which `row` has replaced; it's put back if the write fails */
   replaced?: Snapshot;
 }
@@ -68,7 +66,7 @@ export async function beginChatWrite(
     willBeWritten(known);
     await saveNotes(chat, [known]);
     beingWritten.add(known);
-    return { row: known, before, isNew: false };
+    return { row: known, before };
   }
   const row: Snapshot = {
     ...(await createRow(filePath, content !== null, content?.mode)),
@@ -85,7 +83,7 @@ export async function beginChatWrite(
     throw error;
   });
   beingWritten.add(row);
-  return { row, before, isNew: true, replaced: known };
+  return { row, before, replaced: known };
 }
 
 export async function finishChatWrite(
@@ -207,9 +205,7 @@ export async function noteCommandWrites(chat: ReviewedChat, writes: readonly Com
     );
     if (before) await snapshots.replace(row.snapshotId, "baseline", before);
     const madeFolder =
-      before && !renamed
-        ? undefined
-        : await findMadeFolder([...rows.values()], filePath, chat.commandsBegan || undefined);
+      before && !renamed ? undefined : await findMadeFolder([...rows.values()], filePath, chat.commandsBegan);
     const own: Snapshot = {
       ...row,
       renamed: renamed && withFolder([...rows.values()], renamed),
@@ -249,7 +245,7 @@ export async function noteMove(chat: ReviewedChat, rename: Rename): Promise<void
   const row: Snapshot = {
     ...(await createRow(filePath, true, mode & 0o7777)),
     renamed,
-    madeFolder: await findMadeFolder(rows, filePath, chat.commandsBegan || undefined),
+    madeFolder: await findMadeFolder(rows, filePath, chat.commandsBegan),
   };
   // Another command that is still running may change the file.
   if (chat.runningCommands <= 1 && !(await readContent(filePath))?.isExact) row.isOnlyMoved = true;
@@ -285,11 +281,12 @@ export async function keepMoved(chat: ReviewedChat, copies: CopiesOfMoved): Prom
  * file has changed nevertheless, the write counts as made.
  */
 export async function cancelChatWrite(chat: ReviewedChat, write: BegunWrite): Promise<void> {
-  const { row, before, isNew, replaced } = write;
+  const { row, before, replaced } = write;
   if (hashOf(await readContent(row.filePath)) !== before) return finishChatWrite(chat, write);
   chat.beingWritten.delete(row);
   row.underWay = undefined;
-  if (!isNew) return;
+  // An earlier write of the chat has made this snapshot.
+  if (row.written !== undefined) return;
   if (replaced) chat.snapshots.rows.push(replaced);
   await chat.snapshots.forget(row);
 }

@@ -43,8 +43,7 @@ export async function moveRows(chat: ReviewedChat, rename: Rename, by: RenamedBy
     row.madeFolder &&= movedPath(row.madeFolder, renameOfFolder(renameOf(row.filePath)));
     row.formerPaths = [...(row.formerPaths ?? []), row.filePath];
     row.filePath = moved(row.filePath);
-    if (by === "chat")
-      row.madeFolder ??= await findMadeFolder(rows, row.filePath, chat.commandsBegan || undefined);
+    if (by === "chat") row.madeFolder ??= await findMadeFolder(rows, row.filePath, chat.commandsBegan);
   }
   snapshots.moveNews(moved);
   for (const folder of folders.values()) await noteMove(chat, folder);

@@ -111,7 +111,7 @@ export function openReviews(options: Options): Reviews {
       justDecided: new Set(),
       threads,
       runningCommands: 0,
-      commandsBegan: 0,
+      commandsBegan: Number.POSITIVE_INFINITY,
       beingWritten: new Set(),
     };
     await settleWrites(chat);

@@ -35,7 +35,7 @@ export interface ReviewedChat {
   threads: Threads;
   /** How many commands of the chat are running. Until they end, any change of a file counts as the chat's. */
   runningCommands: number;
-  /** When the first of the running commands began. */
+  /** When the first of the running commands began. It stays after their end, and is infinite before the first command. */
   commandsBegan: number;
   /** The snapshots of files that the chat is writing now. */
   beingWritten: Set<Snapshot>;
