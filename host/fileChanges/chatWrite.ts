@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
 import { lstat, readdir, stat } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { join } from "node:path";
 import { inPortions } from "../async/inPortions";
 import { isInside } from "../disk/followLinks";
 import { inEncodingOf } from "../disk/writeFile";
@@ -27,18 +27,13 @@ export interface BegunWrite {
   replaced?: Snapshot;
 }
 
-const createRow = async (
-  filePath: string,
-  baselineExisted: boolean,
-  baselineMode?: number,
-  head = headOf(filePath),
-) => ({
+const createRow = async (filePath: string, baselineExisted: boolean, baselineMode?: number) => ({
   snapshotId: randomUUID(),
   createdAt: Date.now(),
   filePath,
   baselineExisted,
   baselineMode,
-  head: await head,
+  head: await headOf(filePath),
   completed: false,
   lastSeen: null,
 });
@@ -179,12 +174,11 @@ function withFolder(rows: readonly Snapshot[], rename: Rename): Rename | undefin
 /** Puts such files under review, as if one of the agent's tools had written them. */
 export async function noteCommandWrites(chat: ReviewedChat, writes: readonly CommandWrite[]): Promise<void> {
   const { snapshots } = chat;
-  const rows = new Map(unrevertedRows(chat).map((row) => [row.filePath, row]));
-  /** The latest commit, by folder. After a commit, Git is asked each time. */
-  const heads = new Map<string, Promise<string | null>>();
+  const rows = unrevertedRows(chat);
+  const byPath = new Map(rows.map((row) => [row.filePath, row]));
   const note = async ({ filePath, before, mode, renamed, mayBeUsers }: CommandWrite) => {
     const present = await readContent(filePath);
-    const known = rows.get(filePath);
+    const known = byPath.get(filePath);
     // A file that the chat has made and deleted is nothing to review. But if somebody else had written in it, the review
     // must be able to bring it back, so the deletion counts as a change of its own.
     const isOthersToo = known && !known.baselineExisted && (known.othersLines ?? known.othersVersion);
@@ -194,26 +188,15 @@ export async function noteCommandWrites(chat: ReviewedChat, writes: readonly Com
       return hashOf(present) === known.written ? undefined : noteChatWrite(chat, { row: known });
     }
     if (hashOf(present) === (before && hashOfBytes(before))) return;
-    const folder = dirname(filePath);
-    const head = heads.get(folder) ?? headOf(filePath);
-    heads.set(folder, head);
-    const row = await createRow(
-      filePath,
-      before !== null,
-      before ? (present?.mode ?? mode) : undefined,
-      head,
-    );
-    if (before) await snapshots.replace(row.snapshotId, "baseline", before);
-    const madeFolder =
-      before && !renamed ? undefined : await findMadeFolder([...rows.values()], filePath, chat.commandsBegan);
-    const own: Snapshot = {
-      ...row,
-      renamed: renamed && withFolder([...rows.values()], renamed),
-      madeFolder,
+    const row: Snapshot = {
+      ...(await createRow(filePath, before !== null, before ? (present?.mode ?? mode) : undefined)),
+      renamed: renamed && withFolder(rows, renamed),
+      madeFolder: before && !renamed ? undefined : await findMadeFolder(rows, filePath, chat.commandsBegan),
       mayBeUsers,
     };
-    snapshots.rows.push(own);
-    await noteChatWrite(chat, { row: own, replaced: known });
+    if (before) await snapshots.replace(row.snapshotId, "baseline", before);
+    snapshots.rows.push(row);
+    await noteChatWrite(chat, { row, replaced: known });
   };
   await inPortions(writes, note);
   await chat.saveAndTell();

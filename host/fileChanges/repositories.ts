@@ -29,10 +29,12 @@ const heads = new Map<string, { stamp: string; head: Promise<string | null> }>()
 
 /** The repository's latest commit, as a place in Git's log. Git is only asked again when its log has changed. */
 export async function readHeadOf(root: string): Promise<string | null> {
-  const log = await stat(await findLog(root)).catch(() => null);
-  const stamp = log ? `${log.size} ${log.mtimeMs}` : "";
+  const log = await findLog(root);
+  // Before the first commit, there is no log. But each commit also changes Git's folder.
+  const { size, mtimeMs } = await stat(log).catch(() => stat(dirname(dirname(log))));
+  const stamp = `${size} ${mtimeMs}`;
   const known = heads.get(root);
-  if (stamp && known?.stamp === stamp) return known.head;
+  if (known?.stamp === stamp) return known.head;
   const head = readPlace(root);
   heads.set(root, { stamp, head });
   head.catch(() => heads.delete(root));
