@@ -33,6 +33,13 @@ async function findLater(
   return others.find((_, index) => (stats[index]?.ctimeMs ?? 0) > time);
 }
 
+/** A file or folder that is to get another name. */
+interface Wish extends Rename {
+  row: Snapshot;
+  /** how the chat has renamed it */
+  known: Rename;
+}
+
 /** Gives files and folders their old names, or with `isUndo` the new ones again. */
 export async function renameReverted(
   chat: ReviewedChat,
@@ -44,23 +51,16 @@ export async function renameReverted(
   const notices = new Set<string>();
 
   /** Call this if the file or its folder keeps its name. The review then goes on showing the rename. */
-  async function refuse(
-    row: Snapshot,
-    rename: Rename,
-    isOnlyRenamed: boolean,
-    notice: string,
-  ): Promise<void> {
+  async function refuse({ row, known }: Wish, isOnlyRenamed: boolean, notice: string): Promise<void> {
     notices.add(notice);
     if (isUndo) return;
-    if (isOnlyRenamed || rename.from === row.filePath) refused.push(row);
-    else await noteMove(chat, backwards(rename));
+    if (isOnlyRenamed || known.to === row.filePath) refused.push(row);
+    else await noteMove(chat, known);
   }
 
   /** Returns false if another file or folder has the name. With `isLast`, the user is told of that. */
-  async function renameOne(row: Snapshot, isLast: boolean): Promise<boolean> {
-    if (!row.renamed) return true;
-    const rename = isUndo ? row.renamed : backwards(row.renamed);
-    const { from, to } = rename;
+  async function renameOne(wish: Wish, isLast: boolean): Promise<boolean> {
+    const { row, known, from, to } = wish;
     const present = renamed.reduce(movedPath, from);
     // Since then, the file may have been deleted or renamed again.
     if (present === to || !isInside(row.filePath, from) || !existsSync(present)) return true;
@@ -70,14 +70,14 @@ export async function renameReverted(
       const others = unrevertedRows(chat).filter(({ filePath }) => isInside(filePath, from));
       const areChanged = await Promise.all(others.map((other) => isChanged(chat, other)));
       if (!isOnlyRenamed && areChanged.includes(true)) {
-        await noteMove(chat, row.renamed);
+        await noteMove(chat, known);
         return true;
       }
       const isOfChat = (path: string) =>
         chat.snapshots.rows.some(({ filePath }) => renamed.reduce(movedPath, filePath) === path);
-      const name = row.renamed.at && (await findLater(present, row.renamed.at, isOfChat));
+      const name = known.at && (await findLater(present, known.at, isOfChat));
       if (name) {
-        await refuse(row, rename, isOnlyRenamed, hostText("folderStays", { folder: present, name }));
+        await refuse(wish, isOnlyRenamed, hostText("folderStays", { folder: present, name }));
         return true;
       }
     }
@@ -87,7 +87,7 @@ export async function renameReverted(
       renamed.push({ from: present, to, at: Date.now() });
       if (!isUndo) await removeMadeFolders({ filePath: present, madeFolder: row.madeFolder });
     } else if (isLast)
-      await refuse(row, rename, isOnlyRenamed, hostText("nameTaken", { path: present, former: to }));
+      await refuse(wish, isOnlyRenamed, hostText("nameTaken", { path: present, former: to }));
     return isRenamed;
   }
 
@@ -95,13 +95,8 @@ export async function renameReverted(
    * The chat may have let files exchange their names. None of them can then get its name first, so this moves one out of the
    * way. Returns false if others have the names.
    */
-  async function makeRoom(left: readonly Snapshot[]): Promise<boolean> {
-    const wanted = new Map(
-      left.flatMap(({ renamed: known }): [string, string][] => {
-        const { from, to } = known && !isUndo ? backwards(known) : (known ?? { from: "", to: "" });
-        return known ? [[renamed.reduce(movedPath, from), to]] : [];
-      }),
-    );
+  async function makeRoom(left: readonly Wish[]): Promise<boolean> {
+    const wanted = new Map(left.map(({ from, to }) => [renamed.reduce(movedPath, from), to]));
     for (const start of wanted.keys()) {
       let place = wanted.get(start);
       for (let steps = 0; place && place !== start && steps < wanted.size; steps++) place = wanted.get(place);
@@ -114,14 +109,17 @@ export async function renameReverted(
     return false;
   }
 
-  const lengthOf = (row: Snapshot) => row.renamed?.from.length ?? 0;
+  const wishes = files.flatMap((row): Wish | [] => {
+    const known = row.renamed;
+    return known ? { row, known, ...(isUndo ? known : backwards(known)) } : [];
+  });
   // Folders come before the files in them. If a file came first, its folder would be made again, and the renamed
   // folder couldn't get that name any more.
-  let waiting = files.toSorted((a, b) => lengthOf(a) - lengthOf(b));
+  let waiting = wishes.sort((a, b) => a.known.from.length - b.known.from.length);
   // The chat may have renamed one file, and then another to the name that was free. So they get their names in turn.
   for (let isLast = false; waiting.length; ) {
-    const left: Snapshot[] = [];
-    for (const row of waiting) if (!(await renameOne(row, isLast))) left.push(row);
+    const left: Wish[] = [];
+    for (const wish of waiting) if (!(await renameOne(wish, isLast))) left.push(wish);
     if (isLast) break;
     isLast = left.length === waiting.length && !(await makeRoom(left));
     waiting = left;
