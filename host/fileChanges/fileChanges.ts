@@ -52,9 +52,8 @@ import {
 } from "./noteWork";
 import { noticeChanges } from "./noticeChanges";
 import { openReviews } from "./openReviews";
-import { placeOf } from "./placeOf";
 import { readContent } from "./readContent";
-import { type Rename, wholeRenames } from "./renames";
+import { placeOf, type Rename, wholeRenames } from "./renames";
 import { hashOf, type ReviewedChat, readHashes, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { undoReverts } from "./undoReverts";

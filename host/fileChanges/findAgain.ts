@@ -6,8 +6,7 @@ import { isInside } from "../disk/followLinks";
 import { readIdentity } from "../disk/identityOf";
 import type { Threads } from "../threads/threads";
 import { moveRows } from "./moveRows";
-import { nameOf } from "./placeOf";
-import type { Rename } from "./renames";
+import { nameOf, type Rename } from "./renames";
 import { type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import { fileChangeTasks } from "./threadTasks";
 

@@ -9,9 +9,16 @@ import type { CommandWrite } from "./chatWrite";
 import { findRenames } from "./findRenames";
 import { moveRows, type RenamedBy } from "./moveRows";
 import type { Reviews } from "./openReviews";
-import { nameOf } from "./placeOf";
 import { type ReviewRenames, renameReverted } from "./renameReverted";
-import { backwards, createRenames, freeName, movedPath, type Rename, renameOfFolder } from "./renames";
+import {
+  backwards,
+  createRenames,
+  freeName,
+  movedPath,
+  nameOf,
+  type Rename,
+  renameOfFolder,
+} from "./renames";
 import { listMade, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { chatOf } from "./whichReview";

@@ -1,10 +1,9 @@
 import type { ReviewSnapshotEntry, ReviewStats } from "../../contract";
 import { forgetReviewed, isAcceptedInPart, readAccepted, readBaseline } from "./accepted";
-import { isChanged } from "./isChanged";
 import { noteOthersWork } from "./noteWork";
 import { type Content, readContent, reviewTextOf, stampOf } from "./readContent";
 import { backwards, movedPath, type Rename } from "./renames";
-import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
+import { hashOf, isChanged, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import type { ChangedLines } from "./textDiffs";
 import { fileChangeTasks } from "./threadTasks";

@@ -8,11 +8,10 @@ import { renameEntry } from "../disk/editTree";
 import { isInside } from "../disk/followLinks";
 import { readBaseline } from "./accepted";
 import { noteMove } from "./chatWrite";
-import { isChanged } from "./isChanged";
 import { removeMadeFolders } from "./madeFolders";
 import { readHash } from "./readContent";
 import { backwards, freeName, movedPath, type Rename } from "./renames";
-import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
+import { hashOf, isChanged, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
 export interface ReviewRenames {

@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
-import { basename, dirname, join } from "node:path";
+import { basename, dirname, join, resolve } from "node:path";
 import { MADE_HERE } from "../disk/documents";
-import { isInside } from "../disk/followLinks";
+import { followLinks, isInside } from "../disk/followLinks";
 
 export interface Rename {
   from: string;
@@ -15,6 +15,14 @@ export const backwards = ({ from, to }: Rename): Rename => ({ from: to, to: from
 
 export const movedPath = (path: string, { from, to }: Rename): string =>
   isInside(path, from) ? to + path.slice(from.length) : path;
+
+/** Follows links, so that a file with several names is reviewed only once. */
+export const placeOf = (path: string): Promise<string> =>
+  followLinks(resolve(path)).catch(() => resolve(path));
+
+/** Follows only the links above the file. After a link was renamed, it still leads to the same file. */
+export const nameOf = async (path: string): Promise<string> =>
+  join(await placeOf(dirname(path)), basename(path));
 
 /** A name that nothing has, for a file whose new name isn't free yet, or that another has replaced. */
 export const freeName = (path: string): string => join(dirname(path), `${randomUUID()} ${basename(path)}`);

@@ -3,13 +3,12 @@ import { hostText, type RevertedFile, type RevertResult } from "../../contract";
 import { versionsOf } from "../disk/keepVersion";
 import { inEncodingOf } from "../disk/writeFile";
 import { isAcceptedInPart, noteOutcome, readAccepted, readBaseline } from "./accepted";
-import { isChanged } from "./isChanged";
 import { keepPresent, keepUsersVersion } from "./keepUsersVersion";
 import { noteOthersWork } from "./noteWork";
 import { losesOthersLines } from "./othersLines";
 import { type Content, holdsConflict, readContent } from "./readContent";
 import { backwards, movedPath } from "./renames";
-import { hashOf, type ReviewedChat, readUntouched, rowOf, unrevertedRows } from "./reviewedChat";
+import { hashOf, isChanged, type ReviewedChat, readUntouched, rowOf, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { carryOut, noteWrite, saveNotes } from "./writeNoted";
 

@@ -2,11 +2,10 @@ import { listSteps } from "../system/git/automaticCommits";
 import { pathInGit } from "../system/git/pathInGit";
 import { readCommitted } from "../system/git/readCommitted";
 import { readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
-import { isChanged } from "./isChanged";
 import { addToBaseline, noteOthersWork, noteWhatIsLeft } from "./noteWork";
 import { holdsConflict, readContent, reviewTextOf } from "./readContent";
 import { findRoot, readHeadOf } from "./repositories";
-import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
+import { hashOf, isChanged, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { fileChangeTasks } from "./threadTasks";
 
