@@ -41,17 +41,7 @@ export async function undoAny(reviews: Reviews, id: string, snapshotIds: string[
   const withReplies = new Set((await listWithReplies(reviews, id)).map(({ snapshotId }) => snapshotId));
   const own = snapshotIds.filter((snapshotId) => !withReplies.has(snapshotId));
   const others = snapshotIds.filter((snapshotId) => withReplies.has(snapshotId));
-  const results = own.length ? await reviews.decide(id, (chat) => undoReverts(chat, own), false, own) : [];
-  if (!others.length) return results;
-  const undoOthers = async (chat: ReviewedChat) => {
-    const earlier = new Set(
-      chat.snapshots.rows.flatMap(({ snapshotId, reverted }) => (reverted?.isEarlier ? snapshotId : [])),
-    );
-    const undone = await undoReverts(chat, others);
-    // An earlier reply wrote these files, so they don't belong in the review of the latest reply.
-    for (const row of unrevertedRows(chat)) if (earlier.has(row.snapshotId)) await chat.snapshots.forget(row);
-    return undone;
-  };
-  const putBack = await reviews.decide(lastReplyOf(id), undoOthers, false, others);
-  return [...results, ...putBack];
+  const undo = async (review: string, ids: string[]) =>
+    ids.length ? reviews.decide(review, (chat) => undoReverts(chat, ids), false, ids) : [];
+  return [...(await undo(id, own)), ...(await undo(lastReplyOf(id), others))];
 }

@@ -26,10 +26,13 @@ export async function undoReverts(
   const results: UndoneRevert[] = [];
   for (const snapshotId of snapshotIds) {
     const row = chat.snapshots.rows.find((known) => known.snapshotId === snapshotId);
+    const isEarlier = row?.reverted?.isEarlier;
     const restored = await putBack(chat, row).then(
       () => true,
       () => false,
     );
+    // An earlier reply wrote this file, so it doesn't belong in the review of the latest reply.
+    if (isEarlier && restored) await chat.snapshots.forget(row);
     results.push({ filePath: row?.filePath ?? "", restored });
   }
   await chat.saveAndTell();
