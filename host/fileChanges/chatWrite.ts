@@ -8,7 +8,7 @@ import { inEncodingOf } from "../disk/writeFile";
 import { dropDecisions } from "./accepted";
 import { findMadeFolder } from "./madeFolders";
 import { noteMixedWork, noteOthersWork, noteOwnWrite } from "./noteWork";
-import { hashOfBytes, LARGEST_SHOWN_BYTES, readContent } from "./readContent";
+import { hashOfBytes, LARGEST_SHOWN_BYTES, readContent, readHash } from "./readContent";
 import { joinRenames, movedPath, type Rename } from "./renames";
 import { headOf } from "./repositories";
 import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
@@ -265,7 +265,7 @@ export async function keepMoved(chat: ReviewedChat, copies: CopiesOfMoved): Prom
  */
 export async function cancelChatWrite(chat: ReviewedChat, write: BegunWrite): Promise<void> {
   const { row, before, replaced } = write;
-  if (hashOf(await readContent(row.filePath)) !== before) return finishChatWrite(chat, write);
+  if ((await readHash(row.filePath)) !== before) return finishChatWrite(chat, write);
   chat.beingWritten.delete(row);
   row.underWay = undefined;
   // An earlier write of the chat has made this snapshot.

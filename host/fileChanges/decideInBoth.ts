@@ -15,8 +15,8 @@ import {
 } from "./accepted";
 import { noteOthersWork, noteOwnWrite } from "./noteWork";
 import type { Reviews } from "./openReviews";
-import { readContent, reviewTextOf } from "./readContent";
-import { hashOf, type ReviewedChat, unrevertedRows } from "./reviewedChat";
+import { readHash, reviewTextOf } from "./readContent";
+import { type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import { fileChangeTasks } from "./threadTasks";
 import { chatOf } from "./whichReview";
 
@@ -76,7 +76,7 @@ async function noteInChat(chat: ReviewedChat, files: ReadonlySet<string>, isUnto
   for (const row of unrevertedRows(chat)) {
     const before = row.written;
     if (!files.has(row.filePath) || before === undefined) continue;
-    if (hashOf(await readContent(row.filePath)) === before) continue;
+    if ((await readHash(row.filePath)) === before) continue;
     // Changes that the user has accepted stay accepted. The user has to decide again on all other changes.
     if (row.completed) await setAccepted(chat, row, await readWritten(chat, row));
     else await settleDecisions(chat, row);

@@ -52,9 +52,9 @@ import {
 } from "./noteWork";
 import { noticeChanges } from "./noticeChanges";
 import { openReviews } from "./openReviews";
-import { readContent } from "./readContent";
+import { readHash } from "./readContent";
 import { placeOf, type Rename, wholeRenames } from "./renames";
-import { hashOf, type ReviewedChat, readHashes, unrevertedRows } from "./reviewedChat";
+import { type ReviewedChat, readHashes, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { undoReverts } from "./undoReverts";
 import { chatOf } from "./whichReview";
@@ -354,7 +354,7 @@ export function createFileChanges({ windows, threads, searched, ...options }: Op
     findAgain,
     isAsReviewed: async (chatId, filePath) => {
       const path = await placeOf(filePath);
-      const hash = hashOf(await readContent(path));
+      const hash = await readHash(path);
       let isReviewed = false;
       await reviewEach(chatId, async ({ snapshots }) => {
         const row = snapshots.rows.findLast((known) => known.filePath === path);

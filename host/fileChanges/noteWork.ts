@@ -12,7 +12,7 @@ import { readIdentity } from "../disk/identityOf";
 import { inEncodingOf } from "../disk/writeFile";
 import { forgetReviewed, readBaseline, settleDecisions } from "./accepted";
 import { noteOthersLines, readOwn } from "./othersLines";
-import { holdsConflict, type ReviewText, readContent } from "./readContent";
+import { holdsConflict, type ReviewText, readContent, readHash } from "./readContent";
 import { hashOf, type ReviewedChat, readHashes, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { fileChangeTasks } from "./threadTasks";
@@ -177,7 +177,7 @@ async function keepOwn(chat: ReviewedChat, row: Snapshot, current: ReviewText | 
       snapshots.pathOf(snapshotId, "baseline"),
     ];
     // Of a deleted file or one that isn't text, there is no copy, or only an old one.
-    if (!row.written || hashOf(await readContent(last)) !== row.written) return null;
+    if (!row.written || (await readHash(last)) !== row.written) return null;
     if (baselineExisted && !(await readContent(former))) return null;
     await snapshots.keep(snapshotId, "ownWritten", last);
     if (baselineExisted) await snapshots.keep(snapshotId, "ownBaseline", former);
@@ -197,7 +197,7 @@ export async function noteWhatIsLeft(
 ): Promise<void> {
   if (row.written === undefined) return;
   await snapshots.replace(row.snapshotId, "written", text);
-  row.written = hashOf(await readContent(snapshots.pathOf(row.snapshotId, "written")));
+  row.written = await readHash(snapshots.pathOf(row.snapshotId, "written"));
   row.own = undefined;
 }
 

@@ -6,7 +6,7 @@ import { isAcceptedInPart, noteOutcome, readAccepted, readBaseline } from "./acc
 import { keepPresent, keepUsersVersion } from "./keepUsersVersion";
 import { noteOthersWork } from "./noteWork";
 import { losesOthersLines } from "./othersLines";
-import { type Content, holdsConflict, readContent } from "./readContent";
+import { type Content, holdsConflict, readHash } from "./readContent";
 import { backwards, movedPath } from "./renames";
 import { hashOf, isChanged, type ReviewedChat, readUntouched, rowOf, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -73,7 +73,7 @@ async function finishRevert(
   await carryOut(chat, row, { content: accepted, mode, becomes, isToTrash });
   if (isToTrash) chat.tellUser(hostText("changedFileInTrash", { name: basename(filePath) }), filePath);
   chat.justDecided.add(row);
-  row.lastSeen = hashOf(await readContent(filePath));
+  row.lastSeen = await readHash(filePath);
   await noteOutcome(chat, row, hashOf(current));
   const baselineContent = (await readBaseline(chat, row))?.text ?? "";
   return {

@@ -6,7 +6,7 @@ import { moveToTrash } from "../system/trash/moveToTrash";
 import { noteOutcome, readBaseline } from "./accepted";
 import { removeMadeFolders } from "./madeFolders";
 import { noteOwnWrite } from "./noteWork";
-import { hashOfBytes, readContent } from "./readContent";
+import { hashOfBytes, readHash } from "./readContent";
 import { hashOf, type ReviewedChat, readUntouched } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
@@ -89,7 +89,7 @@ export async function settleWrites(chat: ReviewedChat): Promise<void> {
   for (const row of cutOff) {
     const { hash, decisions, reverted } = row.underWay as NonNullable<Snapshot["underWay"]>;
     row.underWay = undefined;
-    const present = hashOf(await readContent(row.filePath));
+    const present = await readHash(row.filePath);
     if (present !== hash) {
       // If the snapshot was made only for this write, it's deleted, since the write was never made.
       const isNeedless = row.written === undefined && present === hashOf(await readBaseline(chat, row));
