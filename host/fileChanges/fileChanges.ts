@@ -261,7 +261,7 @@ export function createFileChanges({ windows, threads, searched, ...options }: Op
       const { renamed } = await renames.byReview(id, putBack, true);
       const files = new Set(rows.map(({ filePath }) => filePath));
       const reverted = new Set(rows.filter((row) => row.reverted && !putBack.includes(row)));
-      const unstage = await noteStaged(files).catch(() => undefined);
+      const unstage = putBack.length ? undefined : await noteStaged(files).catch(() => undefined);
       const chatId = chatOf(id);
       const writeAndRename = async () => {
         const result = await decideInBoth(reviews, id, files, work, isUntold);
@@ -276,7 +276,7 @@ export function createFileChanges({ windows, threads, searched, ...options }: Op
             snapshots.noteRenames(renamed);
             await snapshots.save();
           });
-        if (!putBack.length) await unstage?.().catch(() => {});
+        await unstage?.().catch(() => {});
         return result;
       };
       return besideCommands(files, writeAndRename, [id, chatId]);
@@ -285,10 +285,7 @@ export function createFileChanges({ windows, threads, searched, ...options }: Op
       void which.allOf(chatId).then(async ([, reply]) => {
         if (reply && reviews.isStored(reply)) await review(reply, beginAnew);
       }),
-    share: async (chatId, firstChatId) => {
-      await which.share(firstChatId, firstChatId);
-      await which.share(chatId, firstChatId);
-    },
+    share: which.share,
     followWrites: (follower) => {
       followers.add(follower);
       return () => void followers.delete(follower);

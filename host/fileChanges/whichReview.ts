@@ -22,7 +22,8 @@ export interface WhichReview {
   of(id: string): Promise<string>;
   /** The ids by which Vantre's windows know this review. */
   namesOf(review: string): string[];
-  share(chatId: string, review: string): Promise<void>;
+  /** From now on, both chats have the same review. */
+  share(chatId: string, firstChatId: string): Promise<void>;
   /** Whether the review is that of a plan's task. */
   isShared(review: string): boolean;
   /** Removes the chat from its reviews, and returns those that no other chat shares. */
@@ -58,10 +59,10 @@ export function openWhichReview(path: string, reportDamage: (what: string) => vo
       const chats = [...shared].flatMap(([chatId, of]) => (of === review ? [chatId] : []));
       return chats.length ? chats.flatMap((chatId) => [chatId, lastReplyOf(chatId)]) : [review];
     },
-    share: async (chatId, review) => {
+    share: async (chatId, firstChatId) => {
       await read();
-      if (shared.get(chatId) === review) return;
-      shared.set(chatId, review);
+      if (shared.get(chatId) === firstChatId) return;
+      shared.set(firstChatId, firstChatId).set(chatId, firstChatId);
       await mkdir(dirname(path), { recursive: true, mode: 0o700 });
       await save();
     },
