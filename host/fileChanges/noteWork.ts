@@ -5,7 +5,7 @@
  * under review, and the file as it was "written" last by the chat or the review.
  */
 
-import { readFile, stat } from "node:fs/promises";
+import { stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { readIdentity } from "../disk/identityOf";
@@ -123,7 +123,7 @@ export async function moveToBaseline(
   // Others may have written in this text before it was gone. So their work is told apart from the chat's once more.
   if (changes === "back" && current?.isExact) changes = "there";
   if (changes === "none") {
-    await snapshots.replace(row.snapshotId, "baseline", await readFile(row.filePath));
+    await snapshots.keep(row.snapshotId, "baseline", row.filePath);
     row.baselineExisted = true;
     row.isMixed = row.othersVersion = undefined;
   } else if (changes === "there" && current && !current.isExact) row.othersVersion = current.hash;
@@ -160,30 +160,11 @@ export async function addToBaseline(
   current: ReviewText | null,
   baselineWins = false,
 ): Promise<string | null> {
-  const own = await keepOwn(chat, row, current);
+  const own = await readOwn(chat, row, current);
   if (!own || !current) return null;
   const { written, baseline } = own;
   const texts = { wanted: baseline, common: written, current: current.text };
   return chat.threads.run(fileChangeTasks.mergeTexts, row.filePath, texts, baselineWins);
-}
-
-/** Like `readOwn`, but first makes the copies that it reads, unless they are there. */
-async function keepOwn(chat: ReviewedChat, row: Snapshot, current: ReviewText | null) {
-  const { snapshots } = chat;
-  const { snapshotId, baselineExisted } = row;
-  if (!row.own) {
-    const [last, former] = [
-      snapshots.pathOf(snapshotId, "written"),
-      snapshots.pathOf(snapshotId, "baseline"),
-    ];
-    // Of a deleted file or one that isn't text, there is no copy, or only an old one.
-    if (!row.written || (await readHash(last)) !== row.written) return null;
-    if (baselineExisted && !(await readContent(former))) return null;
-    await snapshots.keep(snapshotId, "ownWritten", last);
-    if (baselineExisted) await snapshots.keep(snapshotId, "ownBaseline", former);
-    row.own = { baselineExisted };
-  }
-  return readOwn(chat, row, current);
 }
 
 /**

@@ -1,5 +1,5 @@
 import { hasWord, sentencesOf } from "../../contract/sentences";
-import { type Content, type ReviewText, readContent, reviewTextOf } from "./readContent";
+import { type Content, type ReviewText, readContent, readHash, reviewTextOf } from "./readContent";
 import type { ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { fileChangeTasks } from "./threadTasks";
@@ -19,18 +19,29 @@ function countLines(text = ""): Map<string, number> {
 const NO_TEXT = { text: "", isExact: true };
 
 /**
- * Returns the chat's text from before others changed the file, and the baseline of that time. A formatter's work on the
- * chat's lines is no change of others, so the text has these lines as they are now. It has none of the chat's changes that are
- * undone in `current`.
+ * Returns the chat's text from before others changed the file, and the baseline of that time. Copies of both are kept for the
+ * next time. A formatter's work on the chat's lines is no change of others, so the text has these lines as they are now. It has
+ * none of the chat's changes that are undone in `current`.
  */
 export async function readOwn(
   { snapshots, threads }: ReviewedChat,
   row: Snapshot,
   current: ReviewText | null,
 ): Promise<{ written: string; baseline: string } | null> {
-  const written = await readContent(snapshots.pathOf(row.snapshotId, "ownWritten"));
-  const baseline = row.own?.baselineExisted
-    ? await readContent(snapshots.pathOf(row.snapshotId, "ownBaseline"))
+  const { snapshotId, baselineExisted } = row;
+  if (!row.own) {
+    const last = snapshots.pathOf(snapshotId, "written");
+    const former = snapshots.pathOf(snapshotId, "baseline");
+    // Of a deleted file or one that isn't text, there is no copy, or only an old one.
+    if (!row.written || (await readHash(last)) !== row.written) return null;
+    if (baselineExisted && !(await readHash(former))) return null;
+    await snapshots.keep(snapshotId, "ownWritten", last);
+    if (baselineExisted) await snapshots.keep(snapshotId, "ownBaseline", former);
+    row.own = { baselineExisted };
+  }
+  const written = await readContent(snapshots.pathOf(snapshotId, "ownWritten"));
+  const baseline = row.own.baselineExisted
+    ? await readContent(snapshots.pathOf(snapshotId, "ownBaseline"))
     : NO_TEXT;
   if (!baseline?.isExact || !written?.isExact || !current?.isExact) return null;
   const texts = [current.text, written.text, baseline.text] as const;
