@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
-import { lstat, readdir, stat } from "node:fs/promises";
+import { lstat, readdir } from "node:fs/promises";
 import { join } from "node:path";
 import { inPortions } from "../async/inPortions";
 import { isInside } from "../disk/followLinks";
@@ -224,14 +224,14 @@ export async function noteMove(chat: ReviewedChat, rename: Rename): Promise<void
   if (!renamed || renamed.from === renamed.to || rows.some((row) => row.renamed?.to === renamed.to)) return;
   const filePath = await findFile(renamed.to, new Set(rows.map((row) => row.filePath)));
   if (!filePath) return;
-  const { mode } = await stat(filePath);
+  const content = await readContent(filePath);
   const row: Snapshot = {
-    ...(await createRow(filePath, true, mode & 0o7777)),
+    ...(await createRow(filePath, true, content?.mode)),
     renamed,
     madeFolder: await findMadeFolder(rows, filePath, chat.commandsBegan),
   };
   // Another command that is still running may change the file.
-  if (chat.runningCommands <= 1 && !(await readContent(filePath))?.isExact) row.isOnlyMoved = true;
+  if (chat.runningCommands <= 1 && !content?.isExact) row.isOnlyMoved = true;
   else await snapshots.keep(row.snapshotId, "baseline", filePath);
   await noteOwnWrite(chat, row);
   snapshots.rows.push(row);

@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { gitOnPaths } from "../system/git/paths";
 import { runGit } from "../system/git/runGit";
-import { findRoot } from "./repositories";
+import { findRoots } from "./repositories";
 
 /**
  * Files can be staged with an agent's changes, by the user or by a command such as `git add` or `git mv`. After a revert,
@@ -10,9 +10,8 @@ import { findRoot } from "./repositories";
  * concerns. The returned function then stages what the revert has left of the files, or unstages them if that can't be.
  */
 export async function noteStaged(files: ReadonlySet<string>): Promise<() => Promise<void>> {
-  const roots = new Set(await Promise.all([...files].map((file) => findRoot(file))));
   const earlier = new Map<string, Map<string, State>>();
-  for (const root of roots) if (root) earlier.set(root, await readStaged(root));
+  for (const root of await findRoots(files)) earlier.set(root, await readStaged(root));
   return async () => {
     for (const [root, before] of earlier) {
       if (!before.size) continue;

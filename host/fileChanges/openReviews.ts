@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { readdir } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { join } from "node:path";
 import { createQueues } from "../async/inOrder";
 import { isFileName } from "../chats/chatFolder";
 import { ignoreMissing } from "../storage/ignoreMissing";
@@ -12,7 +12,7 @@ import { type FindAgain, followMoved } from "./findAgain";
 import { noticeChanges } from "./noticeChanges";
 import { readHash } from "./readContent";
 import type { Rename } from "./renames";
-import { logOf } from "./repositories";
+import { findLog, findRoots } from "./repositories";
 import { type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import { listOf, openSnapshots, type Snapshot } from "./snapshots";
 import { takeUpCommits } from "./takeUpCommits";
@@ -151,9 +151,8 @@ export function openReviews(options: Options): Reviews {
     if (!chat || !listWatches().length) return;
     const files = unrevertedRows(chat).map(({ filePath }) => filePath);
     // When the user commits changes, they count as accepted. So git's logs are watched too.
-    const oneOfEachFolder = new Map(files.map((filePath) => [dirname(filePath), filePath])).values();
-    const logs = await Promise.all([...oneOfEachFolder].map(logOf));
-    await Promise.all(listWatches().map(({ watch }) => watch.set([...files, ...logs.flat()])));
+    const logs = await Promise.all((await findRoots(files)).map(findLog));
+    await Promise.all(listWatches().map(({ watch }) => watch.set([...files, ...logs])));
   }
 
   return {

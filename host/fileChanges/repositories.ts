@@ -18,8 +18,15 @@ export function findRoot(
   return root;
 }
 
-/** Git's log of commits. In a worktree or submodule, `.git` is a file that names Git's own folder. */
-async function findLog(root: string): Promise<string> {
+/** The folders of all repositories that these files lie in. */
+export async function findRoots(files: Iterable<string>): Promise<string[]> {
+  const known = new Map<string, Promise<string | undefined>>();
+  const roots = await Promise.all(Array.from(files, (file) => findRoot(file, known)));
+  return [...new Set(roots.flatMap((root) => root ?? []))];
+}
+
+/** Git's log. Each commit changes it. In a worktree or submodule, `.git` is a file that names Git's own folder. */
+export async function findLog(root: string): Promise<string> {
   const path = join(root, ".git");
   const [, elsewhere] = /^gitdir: (.+)/.exec(await readFile(path, "utf8").catch(() => "")) ?? [];
   return join(elsewhere ? resolve(root, elsewhere) : path, "logs", "HEAD");
@@ -39,12 +46,6 @@ export async function readHeadOf(root: string): Promise<string | null> {
   heads.set(root, { stamp, head });
   head.catch(() => heads.delete(root));
   return head;
-}
-
-/** Git's log for the file's repository. Each commit changes the log. */
-export async function logOf(filePath: string): Promise<string[]> {
-  const root = await findRoot(filePath);
-  return root ? [await findLog(root)] : [];
 }
 
 /** The latest commit of the file's repository, as a place in Git's log; null without a repository or a commit. */

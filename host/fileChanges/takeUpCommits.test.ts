@@ -17,7 +17,7 @@ import {
   startAWeekLater,
 } from "../../tests/support/reviewedFiles";
 import { commitOwnFiles } from "../sourceControl/commitOwnFiles";
-import { logOf } from "./repositories";
+import { findLog } from "./repositories";
 
 describe("in a repository", () => {
   needsProgram("git");
@@ -480,7 +480,7 @@ describe("in a repository", () => {
   it("finds the log of commits in a worktree, so that it hears of them", async () => {
     const run = shellIn(folder);
     run("git init -q main; cd main; git commit -q --allow-empty -m One; git worktree add -q ../tree");
-    const [log] = await logOf(at("tree/a.txt"));
+    const log = await findLog(at("tree"));
     expect(await readFile(log, "utf8")).toContain("\n");
   });
 
