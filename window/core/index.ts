@@ -24,6 +24,7 @@ export * from "./global/hooks";
 export {
   adoptHelperModelOf,
   adoptMergePreset,
+  keepStoredChoice,
   resolveStoredPreset,
 } from "./global/hydration/storedPresets";
 export { useStoreHydration } from "./global/hydration/useStoreHydration";

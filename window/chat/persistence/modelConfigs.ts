@@ -1,4 +1,4 @@
-import type { ChatModelConfig, ModelPreset, ReasoningEffort } from "../../../contract";
+import type { ChatModelConfig, ModelPreset, ModelProvider, ReasoningEffort } from "../../../contract";
 import {
   isInstalledLocalModel,
   isLocalPreset,
@@ -6,7 +6,7 @@ import {
   toSelection,
   validateOrFallback,
 } from "../../catalogue";
-import { resolveStoredPreset, useAuthStore, useGlobalStore } from "../../core";
+import { keepStoredChoice, useAuthStore, useGlobalStore } from "../../core";
 import { hostAPI } from "../hostAPI";
 import { isEphemeralChat } from "./ephemeralChats";
 import type { ModelConfigs } from "./types";
@@ -50,10 +50,7 @@ const loadModelPresetsFromConfigForPath: ModelConfigs["loadModelPresetsFromConfi
     const { unlimitedTier } = useAuthStore.getState();
     return {
       main: config
-        ? withReasoningEffort(
-            withNames(resolveStoredPreset(config.mainModel, providers), config),
-            config.reasoningEffort,
-          )
+        ? withReasoningEffort(modelOf(config, providers), config.reasoningEffort)
         : resolveMainFromDefaultAndComputed(
             defaultMainModelPreset,
             providers,
@@ -67,11 +64,21 @@ const loadModelPresetsFromConfigForPath: ModelConfigs["loadModelPresetsFromConfi
   }
 };
 
-/** For a model that is no longer listed, only the id is known, so the name stored with the chat is used. */
-const withNames = (preset: ModelPreset | null, { mainModelName, mainModelFile }: ChatModelConfig) =>
-  preset && mainModelName && preset.displayName === preset.model_id
-    ? { ...preset, displayName: mainModelName, model: mainModelFile ?? preset.model }
-    : preset;
+/**
+ * The chat's own model. If its provider no longer lists it, a stand-in keeps the chat from going on with another model
+ * unnoticed. Only its id is known then, and what was stored with the chat.
+ */
+function modelOf(
+  { mainModel, mainModelName, mainModelFile, isLocal }: ChatModelConfig,
+  providers: readonly ModelProvider[],
+): ModelPreset | null {
+  const preset = keepStoredChoice(mainModel, providers);
+  if (!preset || !mainModelName || preset.displayName !== preset.model_id) return preset;
+  const named = { ...preset, displayName: mainModelName, model: mainModelFile ?? preset.model };
+  if (providers.some(({ id }) => id === preset.provider_id)) return named;
+  // The address of a deleted server is unknown, but a local model must still count as one: no other replaces it.
+  return { ...named, provider: "", apiEndpoint: isLocal ? "http://localhost" : "" };
+}
 
 const withReasoningEffort = (preset: ModelPreset | null, effort: string | null | undefined) =>
   preset && effort ? { ...preset, reasoning_effort: effort as ReasoningEffort } : preset;

@@ -4,12 +4,13 @@ import {
   type AssistantMessageData,
   type ChatMessage,
   CLOSED_EARLY,
+  type ModelProvider,
   PermissionMode,
   type UserMessageData,
 } from "../../../contract";
 import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
-import { LOCAL_PROVIDER } from "../../catalogue";
+import { getDisplayName, LOCAL_PROVIDER, resolveEffectiveMainPreset } from "../../catalogue";
 import { useFileBrowserStore } from "../../files";
 import { getChatStorage } from "../persistence/chatStorage";
 import { answerChats, message } from "../testing/fakeChatHost";
@@ -175,6 +176,26 @@ it("gives a chat its model for whoever waits, whatever the window shows meanwhil
   await Promise.race([first, second]);
   expect(state()?.mainModelPreset).toMatchObject({ model_id: "own" });
 });
+
+it.each([
+  [true, null],
+  [false, "m"],
+])(
+  "keeps a chat's model in mind if its provider was deleted, and replaces none that was local (%s) unasked",
+  async (isLocal, model_id) => {
+    const mainModel = { provider_id: "deleted", model_id: "mine" };
+    const config = { version: 1, mainModel, mainModelName: "Home mine", isLocal };
+    transport.answer("chat:get-model-config", () => config);
+    await chats()._restoreChatState(chatId);
+    const other = { id: "other", name: "Other", apiEndpoint: "https://models.example", apiKey: "key" };
+    const models = [{ id: "m", name: "m", max_tokens: 100_000 }];
+    const providers = [{ ...other, models }] as ModelProvider[];
+    const effective = resolveEffectiveMainPreset(state()?.mainModelPreset, providers, {});
+    expect(getDisplayName(effective.intendedPreset, providers)).toBe("Home mine");
+    expect(effective).toMatchObject({ isUnavailable: true, unavailabilityReason: "provider_not_found" });
+    expect(effective.effectivePreset?.model_id ?? null).toBe(model_id);
+  },
+);
 
 it("applies nothing to a chat that belongs to another project by then", async () => {
   const answerPaths = holdAnswer("chat:get-selected-paths");

@@ -272,8 +272,8 @@ test("a model that vanished is replaced for chats, but not as the user's helper"
     customProviders: [mine()],
     providerApiKeys: { "2": "key" },
   });
-  const { resolveStoredMergePreset } = await import("./hydration/storedPresets");
-  const preset = resolveStoredMergePreset({ provider_id: "mine", model_id: "a" }, global().providers);
+  const { keepStoredChoice } = await import("./hydration/storedPresets");
+  const preset = keepStoredChoice({ provider_id: "mine", model_id: "a" }, global().providers);
   global().setDefaultMainModelPreset(preset);
   global().setSelectedMergeModelPreset(preset);
   global().applyProvidersFromSync(
@@ -291,7 +291,7 @@ test("a model that vanished is replaced for chats, but not as the user's helper"
 
 test("a helper model stays with the project that it was chosen in", async () => {
   const { core, host, store, global } = await openScriptedWindow({ customProviders: [mine()] });
-  const { resolveStoredMergePreset } = await import("./hydration/storedPresets");
+  const { keepStoredChoice } = await import("./hydration/storedPresets");
   for (const channel of ["on-merge-model-update", "window:save-project", "project:getGitStatus"])
     host.answer(channel, () => {});
   const stored: unknown[] = [];
@@ -303,7 +303,7 @@ test("a helper model stays with the project that it was chosen in", async () => 
     wrapper: ({ children }) => core.ProjectProvider({ projectPath: "/a", children }),
   });
   global().setSelectedMergeModelPreset(
-    resolveStoredMergePreset({ provider_id: "mine", model_id: "a" }, global().providers),
+    keepStoredChoice({ provider_id: "mine", model_id: "a" }, global().providers),
   );
   await settle();
   expect(stored).toEqual([["/a", { provider_id: "mine", model_id: "a" }]]);

@@ -4,10 +4,13 @@ import { chatStore } from "../../chat";
 import { useGlobalStore } from "../../core";
 import type { AgentContext } from "./types";
 
-/** The chat's own model, with the details that its provider lists now. */
+/** The chat's own model, with the details that its provider lists now. Null if the user has deleted the provider. */
 export function getChatModel(chatId: string): ModelPreset | null {
   const preset = chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset;
-  return preset ? refreshPresetFromCatalog(useGlobalStore.getState().providers, preset) : null;
+  const { providers } = useGlobalStore.getState();
+  return preset && providers.some(({ id }) => id === preset.provider_id)
+    ? refreshPresetFromCatalog(providers, preset)
+    : null;
 }
 
 /** The model that an agent of the chat uses. */

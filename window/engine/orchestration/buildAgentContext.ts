@@ -1,6 +1,7 @@
 import { chatStore } from "../../chat";
 import { PromptBuilder } from "../../context";
 import { getActiveMergePreset, getProjectStorageItem, LogCategory, logger, useGlobalStore } from "../../core";
+import { getChatModel } from "../agents/chatModel";
 import type { AgentContext } from "../agents/types";
 import type { UserTurnRequest } from "./types";
 
@@ -15,8 +16,7 @@ export async function buildAgentContext(
   projectPath: string,
   { appDescription, benchmarkMode = false, selectedPathsOverride, disableDAGOrchestration }: Shaping = {},
 ): Promise<AgentContext> {
-  const { mainModelPreset = null, selectedPaths = [] } =
-    chatStore.getState().getChatStateBySession(chatId) ?? {};
+  const { selectedPaths = [] } = chatStore.getState().getChatStateBySession(chatId) ?? {};
   const { enableGitHubIssueCreation, enableDAGOrchestration, autoCommitEnabled } = useGlobalStore.getState();
   return {
     sessionId: chatId,
@@ -24,7 +24,7 @@ export async function buildAgentContext(
     selectedFileContents: await readSelectedFiles(selectedPathsOverride ?? selectedPaths, projectPath),
     benchmarkMode,
     disableDAGOrchestration,
-    modelPresets: { small: getActiveMergePreset(), large: mainModelPreset, custom: null },
+    modelPresets: { small: getActiveMergePreset(), large: getChatModel(chatId), custom: null },
     settings: {
       enableGitHubIssueCreation,
       enableDAGOrchestration: enableDAGOrchestration && !disableDAGOrchestration,

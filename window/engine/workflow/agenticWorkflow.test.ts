@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type ModelPreset, WENT_ON_ALONE } from "../../../contract";
 import { chatStore, type PlanTask } from "../../chat";
+import { useGlobalStore } from "../../core";
 import { registerAgents } from "../agents/agentRegistry";
 import { seemsLikeApproval } from "../agents/plan/plans";
 import { orchestrationService } from "../orchestration/orchestrationService";
@@ -15,6 +16,7 @@ beforeEach(() => {
   registerAgents();
   chat = openChat();
   const mainModelPreset = {
+    provider_id: useGlobalStore.getState().providers[0].id,
     model: "m",
     apiEndpoint: "https://models.example",
     max_tokens: 100_000,

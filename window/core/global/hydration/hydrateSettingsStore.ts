@@ -12,7 +12,7 @@ import {
   applyUiState,
   applyVoiceConfig,
 } from "./applySettings";
-import { adoptMergePreset, resolveStoredMergePreset, resolveStoredPreset } from "./storedPresets";
+import { adoptMergePreset, keepStoredChoice, resolveStoredPreset } from "./storedPresets";
 
 /**
  * Loads the settings from the host's store. A setting that can't be read keeps its value. Returns whether the
@@ -42,7 +42,7 @@ export async function hydrateSettingsStore(): Promise<boolean> {
     if (stored.uiState) applyUiState(stored.uiState);
     if (stored.apiKeyValidationStatus) applyKeyValidation(stored.apiKeyValidationStatus);
     if (isModelRefLike(stored.selectedMergeModelPreset))
-      adoptMergePreset(resolveStoredMergePreset(stored.selectedMergeModelPreset, providers()));
+      adoptMergePreset(keepStoredChoice(stored.selectedMergeModelPreset, providers()));
     try {
       applySubagentPreset(await store.get("selectedSubagentModelPreset"));
     } catch (error) {

@@ -42,8 +42,8 @@ export function resolveStoredPreset(stored: unknown, providers: Providers): Mode
   return preset && stripApiKey(applyReasoningEffort(preset, parseReasoningEffortOverride(stored)));
 }
 
-/** The stored helper model. If it can't be found, a stand-in keeps the user's choice. */
-export function resolveStoredMergePreset(
+/** Turns a stored choice into a preset too. If its model doesn't exist any more, a stand-in keeps the user's choice. */
+export function keepStoredChoice(
   ref: Partial<ModelSelection> | null,
   providers: Providers,
 ): ModelPreset | null {
@@ -77,7 +77,7 @@ export async function adoptHelperModelOf(
   if (!isCurrent()) return;
   const { providers } = useGlobalStore.getState();
   if (resolveStoredPreset(stored, providers))
-    adoptMergePreset(resolveStoredMergePreset(toModelRef(stored), providers));
+    adoptMergePreset(keepStoredChoice(toModelRef(stored), providers));
   else await revertMergePresetToGlobal();
 }
 
@@ -87,7 +87,7 @@ async function revertMergePresetToGlobal(): Promise<void> {
   if (!store) return;
   try {
     const stored = toModelRef(await store.get("selectedMergeModelPreset"));
-    adoptMergePreset(resolveStoredMergePreset(stored, useGlobalStore.getState().providers));
+    adoptMergePreset(keepStoredChoice(stored, useGlobalStore.getState().providers));
   } catch (error) {
     logger.warn(LogCategory.STORE_SYNC, "Failed to revert merge model preset to global: {}", String(error));
   }
