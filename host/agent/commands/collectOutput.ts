@@ -1,5 +1,4 @@
-import type { WriteStream } from "node:fs";
-import { mkdir, open } from "node:fs/promises";
+import { createWriteStream, mkdirSync, type WriteStream } from "node:fs";
 import { dirname } from "node:path";
 import type { Readable } from "node:stream";
 import { finished } from "node:stream/promises";
@@ -71,25 +70,17 @@ export function collectOutput(
   let endsInLine = false;
   /** writes the output to the file; set once the output is too long to be returned completely */
   let spill: WriteStream | undefined;
-  let opening: Promise<unknown> | undefined;
-  let failed: Error | undefined;
 
-  function openSpill(): void {
+  function openSpill(): WriteStream {
     const file = outputFile();
-    opening = mkdir(dirname(file), { recursive: true, mode: 0o700 }).then(async () => {
-      spill = (await open(file, "w", 0o600)).createWriteStream();
-      spill.on("error", (error) => {
-        failed = error;
-        resume();
-      });
-      spill.on("drain", resume);
-      for (const chunk of kept.splice(0)) spill.write(chunk);
-      resume();
-    });
-    opening.catch((error) => {
-      failed = error as Error;
-      resume();
-    });
+    try {
+      mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+    } catch {
+      // Opening the file then fails too.
+    }
+    const stream = createWriteStream(file, { mode: 0o600 }).on("drain", resume).on("error", resume);
+    for (const chunk of kept.splice(0)) stream.write(chunk);
+    return stream;
   }
   const pause = () => {
     streams.stdout.pause();
@@ -112,15 +103,10 @@ export function collectOutput(
       for (let at = chunk.indexOf(10); at >= 0; at = chunk.indexOf(10, at + 1)) lines++;
       endsInLine = chunk[chunk.length - 1] !== 10;
       take(decoder.write(chunk));
-      if (failed || length > mostStored) return;
-      if (spill) {
-        if (!spill.write(chunk)) pause();
-        return;
-      }
-      kept.push(chunk);
-      if (length <= LONGEST_OUTPUT) return;
-      if (!opening) openSpill();
-      pause();
+      if (spill?.destroyed || length > mostStored) return;
+      if (length <= LONGEST_OUTPUT) return void kept.push(chunk);
+      spill ??= openSpill();
+      if (!spill.write(chunk)) pause();
     });
     streams[name].on("end", () => take(decoder.end()));
   }
@@ -129,14 +115,13 @@ export function collectOutput(
 
   return async () => {
     await Promise.all(ends);
-    if (!opening) return { stdout: texts.stdout.whole(), stderr: withoutOverwritten(texts.stderr.whole()) };
-    await opening.catch(() => {});
-    if (spill)
-      await finished(spill.end()).catch((error) => {
-        failed = error;
-      });
+    if (!spill) return { stdout: texts.stdout.whole(), stderr: withoutOverwritten(texts.stderr.whole()) };
     const cut = { stdout: texts.stdout.cut(), stderr: withoutOverwritten(texts.stderr.cut()) };
-    if (failed) return cut;
+    const isStored = await finished(spill.end()).then(
+      () => true,
+      () => false,
+    );
+    if (!isStored) return cut;
     return {
       ...cut,
       outputFile: outputFile(),

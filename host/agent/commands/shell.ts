@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import { createInterface } from "node:readline";
 import type { Readable, Writable } from "node:stream";
 import { startGuarded, unguard } from "../../system/processGuard";
 import { type CommandProcesses, endLeftProcesses, endProcesses } from "./commandProcesses";
@@ -75,29 +76,12 @@ export function startShell(bash: string, environment: Record<string, string>): S
   }).then(() => unguard(shell));
   input.on("error", () => {});
   input.write(`${mark}\0`);
-  const lines: string[] = [];
-  let waiting: (() => void) | undefined;
-  let begun = "";
-  told.setEncoding("utf8").on("data", (text: string) => {
-    const pieces = (begun + text).split("\n");
-    begun = pieces.pop() as string;
-    lines.push(...pieces);
-    waiting?.();
-  });
-  told.on("end", () => waiting?.());
-
+  const lines = createInterface({ input: told })[Symbol.asyncIterator]();
   /** Returns the next number that the shell writes to descriptor 4, or null if the shell has ended. */
-  const nextNumber = (): Promise<number | null> =>
-    new Promise((resolve) => {
-      const check = () => {
-        if (!lines.length && !told.readableEnded) return;
-        waiting = undefined;
-        const line = lines.shift();
-        resolve(line === undefined ? null : Number(line));
-      };
-      waiting = check;
-      check();
-    });
+  async function nextNumber(): Promise<number | null> {
+    const { value, done } = await lines.next();
+    return done ? null : Number(value);
+  }
 
   return {
     pid: shell.pid,
