@@ -1,8 +1,7 @@
 import { CHANGED_MEANWHILE } from "../../../contract";
 import { ownerChat } from "../actor";
 import type { MadeDocuments } from "../changes/madeDocuments";
-import { prepareFileChange, type WriteKeeper, withReadingConsent } from "./fileChange";
-import { readTextFile } from "./fileText";
+import { prepareFileChange, type WriteKeeper, withTextOf } from "./fileChange";
 import { countPassages, replaceText, tearsLine } from "./replaceText";
 import { type Tool, ToolError } from "./tool";
 
@@ -29,10 +28,7 @@ export const createEdit = (
     required: ["file_path", "old_string", "new_string"],
   },
   prepare({ file_path, old_string, new_string, replace_all = false, what, why }, context) {
-    const path = context.paths.resolve(file_path);
-    const label = context.paths.label(path);
-    return withReadingConsent(path, context, async () => {
-      const before = await readTextFile(path, label);
+    return withTextOf(file_path, context, async ({ path, label, before }) => {
       if (before === null)
         throw new ToolError(context.paths.describeRename(path) ?? `There is no file ${label}.`);
       const places = countPassages(before, old_string);
@@ -45,7 +41,7 @@ export const createEdit = (
       };
       const after = change(before);
       const call = await prepareFileChange(
-        { path, before, after, change, what, why, done },
+        { path, label, before, after, change, action: "edit", what, why, done },
         context,
         fileChanges,
       );

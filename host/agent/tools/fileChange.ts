@@ -16,11 +16,17 @@ export type WriteKeeper = Pick<FileChanges, "writeForChat" | "isAsReviewed">;
 const OTHER_CHANGES = "Somebody else has changed other parts of it since you read it.";
 const NOW_UTF8 = "It was in Windows-1252, which lacks some of its new characters, so now it's in UTF-8.";
 
-export interface FileChange {
+/** A file that a call changes, and what was in it when the call was prepared. */
+interface TextFile {
   path: string;
+  label: string;
   /** null if the file doesn't exist */
   before: string | null;
+}
+
+interface FileChange extends TextFile {
   after: string;
+  action: "create" | "overwrite" | "edit";
   /** makes the same change in the file's current text, which somebody else may have changed since `before` was read */
   change?(text: string): string;
   what?: string;
@@ -29,12 +35,17 @@ export interface FileChange {
   done: string;
 }
 
-/** Prepares a change of a file. The user must allow reading the file too, since an error may show the file's text. */
-export async function withReadingConsent(
-  path: string,
+/**
+ * Reads the file that a call names, and prepares its change. The user must allow reading the file too, since an error may
+ * show the file's text.
+ */
+export async function withTextOf(
+  name: string,
   context: ToolContext,
-  prepare: () => Promise<PreparedCall>,
+  prepare: (file: TextFile) => Promise<PreparedCall>,
 ): Promise<PreparedCall> {
+  const path = context.paths.resolve(name);
+  const label = context.paths.label(path);
   let reading = context.paths.knows(path) ? undefined : await readingConsent("Read", [path], context);
   // If the file lies outside the project, the user is asked before it's read. If it were read first, the question about
   // the change would already contain the file's text, and would be stored with the chat.
@@ -43,7 +54,7 @@ export async function withReadingConsent(
     reading = undefined;
   }
   try {
-    return await prepare();
+    return await prepare({ path, label, before: await readTextFile(path, label) });
   } catch (error) {
     if (!reading) throw error;
     // The error may tell what the file holds, so the model only gets it if the user allows reading.
@@ -53,36 +64,29 @@ export async function withReadingConsent(
 
 /** Prepares the call that writes a file for a chat. The call keeps what others have changed meanwhile, or fails. */
 export async function prepareFileChange(
-  { path, before, after, change, what, why, done }: FileChange,
+  { path, label, before, after, change, action, what, why, done }: FileChange,
   context: ToolContext,
   fileChanges: WriteKeeper,
 ): Promise<PreparedCall> {
   const { paths } = context;
   if (isMediaCopy(path))
     throw new ToolError(
-      `${paths.label(path)} is a copy of what the user attached, and they wouldn't see a change of it. Find their own file and change that, or ask where it is. A new version can also be a new file in the project.`,
+      `${label} is a copy of what the user attached, and they wouldn't see a change of it. Find their own file and change that, or ask where it is. A new version can also be a new file in the project.`,
     );
   const isExternal = (await paths.placeOutside(path)) !== null;
-  const startsPrograms = () => paths.startsPrograms(path).catch(() => true);
-  const asked = {
-    type: "file_editing" as const,
-    filepath: path,
-    action: before === null ? ("create" as const) : ("edit" as const),
-    isExternal,
-    // `startsPrograms` takes a while, and only matters for the question to the user. In a mode that allows
-    // everything, nobody is asked.
-    ...(context.mode() !== PermissionMode.EverythingYes &&
-      (await startsPrograms()) && { startsPrograms: true }),
-  };
+  // This takes a while, and only matters for the question to the user. In a mode that allows everything, nobody is asked.
+  const startsPrograms =
+    context.mode() !== PermissionMode.EverythingYes && (await paths.startsPrograms(path).catch(() => true));
   // Whether the agent may also open or run the file once the user has approved this change.
   const starts =
-    context.mode() !== PermissionMode.ConfirmAll &&
-    !isExternal &&
-    !asked.startsPrograms &&
-    canBeStarted(path);
+    context.mode() !== PermissionMode.ConfirmAll && !isExternal && !startsPrograms && canBeStarted(path);
   const changed = changedPart(before ?? "", after);
-  const consent = {
-    ...asked,
+  const consent: PreparedCall["change"] = {
+    type: "file_editing",
+    filepath: path,
+    action,
+    isExternal,
+    ...(startsPrograms && { startsPrograms }),
     // If the user hasn't approved the old text, the question shows the whole new one, and not only what changes.
     changed: starts && !isAllowed(paths, path, before) ? changedPart("", after) : changed,
     editWhat: what,
@@ -93,7 +97,6 @@ export async function prepareFileChange(
     resolvedPath: path,
     change: { ...consent, changed, editWhy: why },
     run: async (isApproved) => {
-      const label = paths.label(path);
       const present = change && (await readTextFile(path, label));
       const now =
         change && typeof present === "string"

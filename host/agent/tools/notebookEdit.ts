@@ -2,8 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { JSONPath, ModificationOptions } from "jsonc-parser";
 import { CHANGED_MEANWHILE } from "../../../contract";
 import { library } from "../../system/library";
-import { prepareFileChange, type WriteKeeper, withReadingConsent } from "./fileChange";
-import { readTextFile } from "./fileText";
+import { prepareFileChange, type WriteKeeper, withTextOf } from "./fileChange";
 import { type Tool, ToolError } from "./tool";
 
 interface Cell {
@@ -33,10 +32,7 @@ export const createNotebookEdit = (fileChanges: WriteKeeper): Tool => ({
     required: ["target_notebook", "cell_index", "new_string"],
   },
   prepare({ target_notebook, cell_index, mode = "replace", cell_type, new_string }, context) {
-    const path = context.paths.resolve(target_notebook);
-    const label = context.paths.label(path);
-    return withReadingConsent(path, context, async () => {
-      const before = await readTextFile(path, label);
+    return withTextOf(target_notebook, context, async ({ path, label, before }) => {
       if (before === null)
         throw new ToolError(context.paths.describeRename(path) ?? `There is no notebook ${label}.`);
       // The cell's number may now belong to another cell.
@@ -73,7 +69,7 @@ export const createNotebookEdit = (fileChanges: WriteKeeper): Tool => ({
       // `change` is left out, so that the chat doesn't show the notebook's JSON with every call. The JSON is only shown
       // when the user is asked for consent.
       const { change: _, ...call } = await prepareFileChange(
-        { path, before, after, done },
+        { path, label, before, after, action: "edit", done },
         context,
         fileChanges,
       );
@@ -99,7 +95,7 @@ const FRESH_CODE = { outputs: [], execution_count: null };
 
 const newCell = (type: string, source: string[], { id, metadata = {} }: Partial<Cell>) => ({
   cell_type: type,
-  ...(id === undefined ? {} : { id }),
+  id,
   metadata,
   source,
   ...(type === "code" ? FRESH_CODE : {}),

@@ -1,8 +1,8 @@
 import { CHANGED_MEANWHILE } from "../../../contract";
 import { ownerChat } from "../actor";
 import type { MadeDocuments } from "../changes/madeDocuments";
-import { prepareFileChange, type WriteKeeper, withReadingConsent } from "./fileChange";
-import { keepTextFormat, readTextFile } from "./fileText";
+import { prepareFileChange, type WriteKeeper, withTextOf } from "./fileChange";
+import { keepTextFormat } from "./fileText";
 import { type Tool, type ToolContext, ToolError } from "./tool";
 
 /** No program opens such a file if it holds plain text. */
@@ -49,37 +49,36 @@ export function createWrite(
       required: ["file_path", "content"],
     },
     prepare({ file_path, content, what, why }, context) {
-      const path = context.paths.resolve(file_path);
-      const label = context.paths.label(path);
-      return withReadingConsent(path, context, async () => {
-        const before = await readTextFile(path, label);
-        if (before === null && NO_TEXT.test(path))
-          throw new ToolError(`${label} can't be written as text. Make it with a script.`);
-        const rename = context.paths.describeRename(path);
-        if (before === null && rename)
-          warnOnce(context, `${rename} Write there, or repeat the call if a new ${label} is to be made.`);
+      return withTextOf(file_path, context, async ({ path, label, before }) => {
         const holdsUsers = before !== null && (await holdsUnkept(path));
-        if (holdsUsers && !context.paths.knows(path))
-          throw new ToolError(
-            `${label} exists already, and the user has written in it too. Read it first, and keep what is theirs.`,
-          );
-        if (before !== null && !context.paths.knows(path))
+        if (before === null) {
+          if (NO_TEXT.test(path))
+            throw new ToolError(`${label} can't be written as text. Make it with a script.`);
+          const rename = context.paths.describeRename(path);
+          if (rename)
+            warnOnce(context, `${rename} Write there, or repeat the call if a new ${label} is to be made.`);
+        } else if (!context.paths.knows(path)) {
+          if (holdsUsers)
+            throw new ToolError(
+              `${label} exists already, and the user has written in it too. Read it first, and keep what is theirs.`,
+            );
           warnOnce(
             context,
             `${label} exists already. Read it first, or repeat the call if it's to be replaced whatever it holds.`,
           );
-        // Checked only now, so that a change during `readTextFile` is noticed too.
-        if (before !== null && (await context.paths.hasChanged(path)))
-          throw new ToolError(label + CHANGED_MEANWHILE);
+        } else if (await context.paths.hasChanged(path)) throw new ToolError(label + CHANGED_MEANWHILE);
+        const action = before === null ? "create" : "overwrite";
         const done =
           before === null
             ? `File successfully created: ${label}`
             : `File written with its new text: ${label}`;
         const after = keepTextFormat(before, content);
-        const call = await prepareFileChange({ path, before, after, what, why, done }, context, fileChanges);
+        const call = await prepareFileChange(
+          { path, label, before, after, action, what, why, done },
+          context,
+          fileChanges,
+        );
         if (before === null) return call;
-        for (const info of [call.consent, call.change])
-          if (info?.type === "file_editing") info.action = "overwrite";
         const file = { chatId: ownerChat(context), filePath: path };
         return {
           ...call,
