@@ -5,7 +5,7 @@ import type { FileFilter } from "./fileFilter";
 import { type ToolContext, ToolError } from "./tool";
 
 export interface FoundLines {
-  /** Each line begins with a file's path. A match, if there is one, follows after a NUL character. */
+  /** Each line begins with a file's path, without "./". A match, if there is one, follows after a NUL character. */
   lines: string[];
   /** there were more lines than `most` */
   cut: boolean;
@@ -48,7 +48,8 @@ export async function findLines(
       return (text) => {
         const pieces = (begun + text).split(separator);
         begun = pieces.pop() as string;
-        for (const line of pieces) if (filter.accepts(pathOf(line))) lines.push(line);
+        for (const line of pieces.map((piece) => piece.replace(/^\.\//, "")))
+          if (filter.accepts(pathOf(line))) lines.push(line);
         return lines.length <= most;
       };
     },
@@ -56,8 +57,7 @@ export async function findLines(
   signal.throwIfAborted();
   if (!lines.length && (complaint || code === null))
     throw new ToolError(`The search failed: ${complaint.trim() || "it was ended"}`);
-  const cut = lines.length > most;
-  return { lines: lines.slice(0, most), cut };
+  return { lines: lines.slice(0, most), cut: lines.length > most };
 }
 
 /** Like `findLines`, for text that matches one of the patterns, whichever encoding a file has. */

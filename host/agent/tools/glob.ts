@@ -49,8 +49,7 @@ export const globTool: Tool = {
       consent: await readingConsent("Glob", [folder], context),
       run: async () => {
         checkPlaces([folder], context);
-        const { lines, cut } = await findLines({ args, filter, most: MOST_LISTED }, context);
-        const files = lines.map((line) => line.replace(/^\.\//, ""));
+        const { lines: files, cut } = await findLines({ args, filter, most: MOST_LISTED }, context);
         const newest = cut ? files : await sortByAge(files, context.project.folder);
         const shown = newest.slice(0, MOST_FILES);
         const text = shown.join("\n");

@@ -69,7 +69,7 @@ export const createGrep = (threads: Threads): Tool => {
                 { args, labels, glob: glob || undefined, most: most - found.lines.length },
                 context,
               );
-          const lines = [...found.lines, ...inDocuments.lines].map((line) => line.replace(/^\.\//, ""));
+          const lines = [...found.lines, ...inDocuments.lines];
           const text = lines.map((line) => line.replace("\0", ":")).join("\n");
           const notes = [
             inDocuments.cut && `[Only the first ${most} lines; narrow the search to see others.]`,

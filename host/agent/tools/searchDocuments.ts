@@ -4,7 +4,7 @@ import { join, resolve } from "node:path";
 import { fileTasks } from "../../files/threadTasks";
 import { removeTemporary } from "../../storage/removeTemporary";
 import type { Threads } from "../../threads/threads";
-import { type FileFilter, fileFilter } from "./fileFilter";
+import { fileFilter } from "./fileFilter";
 import { type FoundLines, findLines } from "./findLines";
 import { DOCUMENTS, extensionOf } from "./readPages";
 import type { ToolContext } from "./tool";
@@ -14,7 +14,6 @@ const LARGEST = 50 * 1024 ** 2;
 const READING_MS = 15_000;
 const READ_AT_ONCE = 4;
 const MOST_KEPT = 50_000_000;
-const NO_FILTER: FileFilter = { args: [], accepts: () => true };
 const ONLY_DOCUMENTS = `*.{${[...DOCUMENTS].join()}}`;
 
 export interface DocumentSearch {
@@ -60,9 +59,7 @@ export function createDocumentSearch(threads: Threads) {
       { args: ["--files", "--", ...labels], filter, most: MOST_DOCUMENTS },
       context,
     );
-    const documents = listed.lines
-      .filter((path) => DOCUMENTS.has(extensionOf(path)))
-      .map((path) => path.replace(/^\.\//, ""));
+    const documents = listed.lines.filter((path) => DOCUMENTS.has(extensionOf(path)));
     if (documents.length === 0) return { lines: [], cut: false, unread: [] };
 
     const folder = await mkdtemp(join(tmpdir(), "vantre-search-"));
@@ -83,12 +80,10 @@ export function createDocumentSearch(threads: Threads) {
       };
       await Promise.all(Array.from({ length: READ_AT_ONCE }, readNext));
       const found = await findLines(
-        { args: [...args, "--", "."], filter: NO_FILTER, most },
+        { args: [...args, "--", "."], filter: fileFilter([], []), most },
         { ...context, project: { ...context.project, folder } },
       );
-      const lines = found.lines.map((line) =>
-        line.replace(/^(?:\.\/)?(\d+)/, (_all, number) => documents[Number(number)]),
-      );
+      const lines = found.lines.map((line) => line.replace(/^\d+/, (number) => documents[Number(number)]));
       return { lines, cut: found.cut, unread };
     } finally {
       await removeTemporary(folder);
