@@ -20,9 +20,9 @@ export const createCheckTaskOutput = (tasks: Tasks, notifications: Notifications
   prepare: ({ task_id, offset = 0 }, context) => ({
     run: async () => {
       const task = findTask(tasks, task_id, context);
-      const outputFile = task.outputFile as string | undefined;
+      const { outputFile, result = "" } = task;
       if (!outputFile) {
-        const text = isOver(task) ? String(task.result ?? "") : lastSteps(task);
+        const text = isOver(task) ? result : lastSteps(task);
         return { raw: `${describeTask(task)}\n${text}`, task: { task_id } };
       }
       const { text, next, size } = await readOutput(outputFile, offset);

@@ -41,8 +41,8 @@ export const createStartNewChat = (windows: Windows, chats: Chats, errands: Erra
           permissionMode,
           sourceChatId: chatId,
           sourceProjectDir: project.folder,
-          ...(auto_send === undefined ? {} : { autoSend: auto_send }),
-          ...(close_current_tab === undefined ? {} : { closeCurrentTab: close_current_tab }),
+          autoSend: auto_send,
+          closeCurrentTab: close_current_tab,
         });
         return { raw: `The chat "${title}" is open.` };
       },

@@ -32,13 +32,13 @@ export const createWaitForTask = (tasks: Tasks, notifications: Notifications): T
         await tasks.wait(task_id, withTimeLimit(ends, readSeconds(timeout) * 1000));
         signal.throwIfAborted();
         const task = findTask(tasks, task_id, context);
-        const outputFile = task.outputFile as string | undefined;
-        const reference = { task_id, ...(outputFile ? { outputFile } : {}) };
+        const { outputFile, result = "" } = task;
+        const reference = { task_id, outputFile };
         const why = userWrote?.aborted ? "The user has written to you. " : "";
         if (!isOver(task)) return { raw: `${describeTask(task)}\n${why}It still runs.`, task: reference };
         notifications.dropTask(task_id);
         const where = outputFile ? `\n[Output: ${outputFile}]` : "";
-        return { raw: `${describeTask(task)}\n${task.result ?? ""}${where}`, task: reference };
+        return { raw: `${describeTask(task)}\n${result}${where}`, task: reference };
       },
     };
   },

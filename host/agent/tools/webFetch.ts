@@ -3,8 +3,15 @@ import { leadsToThisMachine, namesThisMachine } from "../../network/leadsToThisM
 import type { Threads } from "../../threads/threads";
 import { agentTasks } from "../threadTasks";
 import { fetchPage } from "./fetchPage";
-import { readWebAddress } from "./readWebAddress";
-import type { Tool } from "./tool";
+import { type Tool, ToolError } from "./tool";
+
+function readWebAddress(text: string): URL {
+  const written = /^[a-z][a-z0-9+.-]*:\/\//i.test(text) ? text : `https://${text}`;
+  const isPath = /^[./\\~]/.test(text);
+  if (isPath || !/^https?:/i.test(written) || !URL.canParse(written))
+    throw new ToolError(`"${text}" isn't the address of a web page.`);
+  return new URL(written);
+}
 
 export const createWebFetch = (threads: Threads): Tool => ({
   name: "WebFetch",
