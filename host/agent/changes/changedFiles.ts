@@ -184,7 +184,7 @@ export function createChangedFiles(threads: Threads) {
       );
       /** Files that the command has renamed or moved here, or that Git has ignored until now. */
       const brought = new Set([...older].filter((path) => !before.stats.has(path) && !inGit.has(path)));
-      const isComplete = now.isWhole && before.isWhole && changed.length - brought.size <= MOST_CHANGED;
+      const isComplete = now.isWhole && changed.length - brought.size <= MOST_CHANGED;
       const isSameVersion = now.workTree?.version === before.workTree?.version;
       const source: ChangeSource = !isComplete ? "unknown" : isSameVersion ? "command" : "git";
       const states = new Set(changed.map((path) => stateIn(before, path)));

@@ -134,10 +134,7 @@ export async function readNamedFolders(command: string, projectFolder: string): 
         } else if (places.size < MOST_FOLDERS && isNamed(path) && !isLeftOut(path)) places.add(path);
       }
     }
-    const namedFirst =
-      documents.length > MOST_DOCUMENTS
-        ? [...new Set([...documents.filter(isNamed), ...documents])]
-        : documents;
+    const namedFirst = [...new Set([...documents.filter(isNamed), ...documents])];
     return [...namedFirst.slice(0, MOST_DOCUMENTS), ...others.slice(0, MOST_OTHERS)];
   }
   return { isNamed, mayBeMeant, mayMove, listDocuments };

@@ -2,8 +2,8 @@ import { readFileSync } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { setTimeout as sleep } from "node:timers/promises";
 
-const POLITE_MS = 1000;
-const LAST_WAIT_MS = 1000;
+/** A command has this long to end when it's asked to, and again when it's killed. */
+const MAY_TAKE_MS = 1000;
 const POLL_MS = 20;
 const LEFT_PROCESSES_MAY_END_MS = 100;
 
@@ -16,9 +16,6 @@ export interface CommandProcesses {
   /** the process id of the shell that runs the command; the shell's session has the same id */
   shell: number;
 }
-
-const isRunning = async (command: CommandProcesses): Promise<boolean> =>
-  (await findProcesses(command)).length > 0;
 
 async function findProcesses({ group, shell }: CommandProcesses): Promise<number[]> {
   const hasGroup = send(-group, 0);
@@ -74,16 +71,16 @@ async function signalAll(command: CommandProcesses, signal: NodeJS.Signals): Pro
 }
 
 async function haveEndedWithin(command: CommandProcesses, ms: number): Promise<boolean> {
-  for (const deadline = Date.now() + ms; Date.now() < deadline; await sleep(POLL_MS))
-    if (!(await isRunning(command))) return true;
-  return !(await isRunning(command));
+  for (const deadline = Date.now() + ms; (await findProcesses(command)).length > 0; await sleep(POLL_MS))
+    if (Date.now() >= deadline) return false;
+  return true;
 }
 
 export async function endProcesses(command: CommandProcesses): Promise<void> {
   await signalAll(command, "SIGTERM");
-  if (await haveEndedWithin(command, POLITE_MS)) return;
+  if (await haveEndedWithin(command, MAY_TAKE_MS)) return;
   await signalAll(command, "SIGKILL");
-  await haveEndedWithin(command, LAST_WAIT_MS);
+  await haveEndedWithin(command, MAY_TAKE_MS);
 }
 
 /**
@@ -91,9 +88,7 @@ export async function endProcesses(command: CommandProcesses): Promise<void> {
  * whether there were any.
  */
 export async function endLeftProcesses(command: CommandProcesses): Promise<boolean> {
-  if (!(await isRunning(command))) return false;
-  await sleep(LEFT_PROCESSES_MAY_END_MS);
-  if (!(await isRunning(command))) return false;
+  if (await haveEndedWithin(command, LEFT_PROCESSES_MAY_END_MS)) return false;
   await endProcesses(command);
   return true;
 }

@@ -3,7 +3,6 @@ import type { Vault } from "../../settings/openVault";
 import type { Project } from "../../storage/knownProjects";
 import type { Threads } from "../../threads/threads";
 import type { Windows } from "../../windows/windows";
-import type { CommandChanges } from "../changes/commandChanges";
 import type { MadeDocuments } from "../changes/madeDocuments";
 import type { Agents } from "../tasks/agents";
 import type { Errands } from "../tasks/errands";
@@ -42,7 +41,6 @@ export interface ToolServices extends BashServices {
   agents: Agents;
   errands: Errands;
   recentProjects(): Promise<Project[]>;
-  commandChanges: Pick<CommandChanges, "beginCommand">;
   madeDocuments: Pick<MadeDocuments, "writeOver" | "holdsUnkept">;
 }
 
