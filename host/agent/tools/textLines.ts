@@ -24,57 +24,40 @@ const numbered = (line: number, text: string): string => `${String(line).padStar
 /** Reads a part of a text file. Only this part is kept in memory, however long the file's lines are. */
 export async function readLines(path: string, { from, count, column }: LineRange): Promise<ReadLines> {
   const lines: string[] = [];
+  let room = MOST_CHARACTERS;
   let line = 1;
-  let hasBegun = false;
-  let unwanted = column - 1;
-  /** the current line, as far as it can be shown */
-  let text = "";
+  /** how long the current line is so far, and what is wanted of it */
   let length = 0;
-  let rest: string | undefined;
+  let text = "";
 
-  /** Returns false when enough has been read. */
-  function endLine(): boolean {
-    const room = MOST_CHARACTERS - length;
+  /** Adds the current line. Returns how to go on reading if there is no room for all of it. */
+  function endLine(): string | undefined {
+    if (line < from) return undefined;
     const isTooLong = text.length > room;
-    if (line < from) return true;
     if (lines.length === count || room <= 0 || (isTooLong && lines.length && text.length <= MOST_CHARACTERS))
-      rest = `More lines follow; go on with offset ${line}.`;
-    else if (isTooLong) {
-      const next = (line === from ? column : 1) + room;
-      lines.push(numbered(line, text.slice(0, room)));
-      rest = `Line ${line} is longer than shown; call Read to go on with offset ${line} and column ${next}.`;
-    } else {
-      lines.push(numbered(line, text.replace(/\r$/, "")));
-      length += text.length + 1;
-      unwanted = 0;
-      text = "";
-    }
-    return !rest;
+      return `More lines follow; go on with offset ${line}.`;
+    lines.push(numbered(line, text.slice(0, room).replace(/\r$/, "")));
+    const next = (line === from ? column : 1) + room;
+    if (isTooLong)
+      return `Line ${line} is longer than shown; call Read to go on with offset ${line} and column ${next}.`;
+    room -= text.length + 1;
   }
 
-  /** Returns false when enough has been read. */
-  function take(piece: string): boolean {
-    hasBegun ||= piece !== "";
-    if (line < from) return true;
-    text += piece.slice(unwanted, unwanted + MOST_CHARACTERS + 1 - text.length);
-    unwanted = Math.max(0, unwanted - piece.length);
-    return text.length <= MOST_CHARACTERS || endLine();
-  }
-
-  function takeAll(content: string): boolean {
-    return content.split("\n").every((piece, index) => {
+  const end = (rest?: string): ReadLines => ({ text: lines.join("\n"), rest });
+  for await (const piece of readInPieces(path))
+    for (const [index, part] of piece.split("\n").entries()) {
       if (index > 0) {
-        if (!endLine()) return false;
+        const rest = endLine();
+        if (rest) return end(rest);
         line++;
-        hasBegun = false;
+        length = 0;
+        text = "";
       }
-      return take(piece);
-    });
-  }
-
-  for await (const piece of readInPieces(path)) if (!takeAll(piece)) return { text: lines.join("\n"), rest };
-  if (hasBegun) endLine();
-  const last = hasBegun ? line : line - 1;
-  if (!lines.length && from > 1 && last < from) rest = `The file has only ${last} lines.`;
-  return { text: lines.join("\n"), rest };
+      if (line >= from) text += part.slice(line === from ? Math.max(0, column - 1 - length) : 0);
+      length += part.length;
+      if (text.length > MOST_CHARACTERS) return end(endLine());
+    }
+  const last = length > 0 ? line : line - 1;
+  if (last < from && from > 1) return end(`The file has only ${last} lines.`);
+  return end(length > 0 ? endLine() : undefined);
 }
