@@ -1,7 +1,13 @@
 import { useId, useMemo } from "react";
 import type { BackgroundTask, QueuedMessage } from "../../../contract";
 import { useChatStore } from "../../chat";
-import { sendAllQueuedNow, sentMessages, useRemoteSessionStore, withdrawQueuedMessage } from "../../context";
+import {
+  isWaitingForModel,
+  sendAllQueuedNow,
+  sentMessages,
+  useRemoteSessionStore,
+  withdrawQueuedMessage,
+} from "../../context";
 import { useSendCuedMessagesAfterTurn } from "../../core";
 import { useTranslation } from "../../i18n";
 import { useNow } from "../../kit";
@@ -96,9 +102,10 @@ interface QueueActionsProps {
 function QueueActions({ chatId, queue, isDisabled }: QueueActionsProps) {
   const { t } = useTranslation();
   const isElsewhere = useChatStore((state) => runsElsewhere(state.getChatStateBySession(chatId)));
+  const isForNextModel = useChatStore(() => isWaitingForModel(chatId));
   // A message can join the running turn only if this page runs that turn and has sent the message.
   const isForTurn = queue.some(
-    ({ queueId, isEntering }) => isEntering || (!isElsewhere && sentMessages.has(queueId)),
+    ({ queueId, isEntering }) => isEntering || (!isElsewhere && !isForNextModel && sentMessages.has(queueId)),
   );
   const sendsAfterTurn = useSendCuedMessagesAfterTurn() || !isForTurn;
   const hasQuestion = useHasQuestion(chatId);

@@ -33,6 +33,12 @@ export const steerableStreamMeta = (chatId: string) => ({
   chosenModel: chosenModel(chatId),
 });
 
+/** Whether the user's messages wait for a model that they have chosen since the running turn began. */
+export const isWaitingForModel = (chatId: string): boolean =>
+  streamRegistry
+    .list({ sessionId: chatId, status: LIVE_STREAM_STATUSES })
+    .some(({ meta }) => meta && "chosenModel" in meta && meta.chosenModel !== chosenModel(chatId));
+
 /** The chat's waiting messages, in the host's order. */
 export const getQueuedMessages = (chatId: string | null | undefined): QueuedMessage[] =>
   (chatId ? (useRemoteSessionStore.getState().bySession[chatId]?.queued ?? []) : []).filter(

@@ -7,7 +7,7 @@ import { connectContext } from "../../needs";
 import { openFakeHost } from "../../testing/openFakeHost";
 import { useRemoteSessionStore } from "../remoteSession/remoteSessionStore";
 import { pendingPermissions } from "./pendingPermissions";
-import { sentMessages, steerableStreamMeta } from "./queue";
+import { isWaitingForModel, sentMessages, steerableStreamMeta } from "./queue";
 import { sendAllQueuedNow, sendQueuedNow } from "./sendNow";
 import { releaseUnappliedSteers, steerQueuedIntoTurn, takeAppliedInjections } from "./steer";
 import { reclaimQueuedIntoComposer } from "./takeBack";
@@ -82,8 +82,9 @@ it("leaves a message in the queue that can't join the request", async () => {
   queue("b");
   const mainModelPreset = { provider_id: "local", model_id: "small" } as ModelPreset;
   useChatStore.getState().updateChatState({ mainModelPreset }, "c");
-  expect(await steerQueuedIntoTurn("c", ["b"])).toEqual([]);
+  expect([await steerQueuedIntoTurn("c", ["b"]), isWaitingForModel("c")]).toEqual([[], true]);
   useChatStore.getState().updateChatState({ mainModelPreset: null }, "c");
+  expect(isWaitingForModel("c")).toBe(false);
 });
 
 it("calls a message back that was taken back while it was handed over", async () => {
