@@ -158,9 +158,8 @@ describe("a page beside the chat", () => {
   });
 
   it("explains a failed load, sends a pill without touching the draft, and uncovers the next good page", async () => {
-    const closed = await startPracticeSite();
-    closed.stop();
-    const { results } = await runSteps(["OpenBrowserTab", { url: closed.address }]);
+    // The system gives no program this port by chance.
+    const { results } = await runSteps(["OpenBrowserTab", { url: "http://localhost:20999" }]);
     expect(results[0]).toContain("ERR_CONNECTION_REFUSED");
     await page.getByTestId("error-help-card").getByText("Connection refused").waitFor();
 
