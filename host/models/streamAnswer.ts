@@ -5,6 +5,7 @@ import { languageModel } from "./languageModel";
 import type { ModelPart } from "./modelCall";
 import { type AnswerSource, readAnswer } from "./readAnswer";
 import type { Route } from "./route";
+import { withThoughtsApart } from "./withThoughtsApart";
 
 /** One request to a provider, as plain data that can be sent to a worker thread. */
 export interface WireRequest extends Omit<AnswerSource, "apiKey"> {
@@ -21,7 +22,7 @@ export async function* streamAnswer(
   try {
     const model = await languageModel(route, preset, includeUsage);
     const { stream } = await model.doStream({ ...options, abortSignal });
-    yield* readAnswer(stream, { ...source, apiKey: preset.apiKey });
+    yield* withThoughtsApart(readAnswer(stream, { ...source, apiKey: preset.apiKey }));
   } catch (error) {
     throw callFailure(error, preset.apiKey);
   }

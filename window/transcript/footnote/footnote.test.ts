@@ -17,7 +17,7 @@ const reply = (responseContent: ResponseContentItem[]) =>
 
 it("copies a reply as markdown, with its edits when asked for", () => {
   const message = reply([
-    { type: "raw_text", content: "I'll" },
+    { type: "raw_text", content: "Hm.</think>I'll" },
     { type: "tool_event", content: {} } as ResponseContentItem,
     { type: "raw_text", content: " read:\n- a.ts" },
     {

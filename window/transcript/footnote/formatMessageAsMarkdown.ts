@@ -1,8 +1,9 @@
-import type {
-  AssistantMessageData,
-  ChatMessage,
-  ReasoningPart,
-  ResponseContentItem,
+import {
+  type AssistantMessageData,
+  type ChatMessage,
+  type ReasoningPart,
+  type ResponseContentItem,
+  stripThinkTags,
 } from "../../../contract";
 import { toDisplayText } from "../../edits";
 import { readLines } from "../markdown/readLines";
@@ -54,7 +55,7 @@ function linesOf(item: ResponseContentItem, include: Required<MarkdownOptions>):
   switch (item.type) {
     case "raw_text":
       // Without a blank line, the next text would continue this one's last paragraph or list item.
-      return [withoutBareFileTags(toDisplayText(item.content).trim()), ""];
+      return [withoutBareFileTags(stripThinkTags(toDisplayText(item.content)).trim()), ""];
     case "file_edit": {
       if (!include.includeFileEdits) return [];
       const { filepath, filename, editDescription, editContent } = item.content;
