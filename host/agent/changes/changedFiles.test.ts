@@ -232,9 +232,9 @@ it("takes back what installing packages has changed, also if Git doesn't ignore 
   expect(look()).toBe(before);
 });
 
-it("leaves out a download that would take long to read", async () => {
+it("leaves out a download that would take long to read, and what SQLite keeps beside an open database", async () => {
   sh("git init -q; save One");
-  await run("truncate -s 101M film.mp4; echo 2 > src/a.js");
+  await run("truncate -s 101M film.mp4; echo 2 | tee shop.db-wal > src/a.js");
   expect(await listed()).toEqual(["src/a.js"]);
 });
 

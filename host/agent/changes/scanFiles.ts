@@ -36,6 +36,11 @@ export interface Scan {
 /** Folders that are left out in a repository, even if they lack their line in `.gitignore`. */
 const LEFT_OUT = [".vantre", "node_modules", "venv", ".venv", "__pycache__"];
 /**
+ * The files that SQLite keeps beside a database while programs use it. If a revert replaced them, later changes to the
+ * database could be lost.
+ */
+const BESIDE_DATABASE = /-(wal|shm|journal)$/;
+/**
  * If there are more files, only those in `MADE_HERE` are watched, and the documents in folders that the command names. In
  * a repository, only those count that aren't as in the latest commit.
  */
@@ -107,7 +112,8 @@ export function createScanFiles(threads: Threads) {
     const made = join(folder, MADE_HERE);
     const ofAgents = (await staysInside(made, folder)) ? await listFolder(made) : [];
     const ofNamed = await named.listDocuments((place) => isWhole && isInside(place, folder));
-    const paths = new Set([...(known?.paths ?? []), ...(ofAgents ?? []), ...(own ?? []), ...ofNamed]);
+    const found = [...(known?.paths ?? []), ...(ofAgents ?? []), ...(own ?? []), ...ofNamed];
+    const paths = new Set(found.filter((path) => !BESIDE_DATABASE.test(path)));
     return { paths, isWhole, workTree, stats: await readStats(paths) };
   };
 }
