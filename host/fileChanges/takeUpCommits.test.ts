@@ -119,6 +119,21 @@ describe("in a repository", () => {
     expect(await readFile(at("a.txt"), "utf8")).toBe(now);
   });
 
+  it("counts a committed part as accepted, also if the user had accepted what the chat had written there before", async () => {
+    const run = shellIn(folder);
+    const put = (text: string) => writeFile(at("a.js"), text);
+    await put("1\n2\n3\n4\n5\n6\n");
+    run("git init -q; git add a.js; git commit -qm One");
+    await chatWrites("a.js", "1\n2\n3\n4\n5\n6\nadd(1);\nadd(2);\n");
+    await fcs["fcs:setCompleted"](CALLER, { chatId, filePath: at("a.js"), completed: true });
+    await put("1\nmine\n3\n4\n5\n6\nadd(1);\nadd(2);\n");
+    await chatWrites("a.js", "1\nmine\n3\n4\n5\n6\nadd(1);\nadd(3);\n");
+    await put("1\n2\n3\n4\n5\n6\nadd(1);\nadd(3);\n");
+    run("git commit -qam Two");
+    await put("1\nmine\n3\n4\n5\n6\nadd(1);\nadd(3);\n");
+    expect(await list()).toEqual([]);
+  });
+
   it("doesn't go back behind a commit of which the user has changed a line again", async () => {
     const run = shellIn(folder);
     await writeFile(at("a.txt"), "1\n2\n3\n");

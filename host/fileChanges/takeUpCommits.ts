@@ -124,9 +124,12 @@ async function takeUp(
     const isConverted = written.text.includes("\r\n") && !text.includes("\r");
     return isConverted ? text.replaceAll("\n", "\r\n") : text;
   });
-  const addCommit = async (text: string) =>
-    (await threads.run(fileChangeTasks.withOthersChanges, wanted, earlier, text, true)) ?? text;
-  const [accepted, present] = [await addCommit(baseline?.text ?? ""), await addCommit(written.text)];
+  /** Where both have changed the same, the text becomes as in `winner`. */
+  const merge = (text: string, winner: string) =>
+    threads.run(fileChangeTasks.withOthersChanges, text, earlier, winner, true);
+  const reviewedText = baseline?.text ?? "";
+  const accepted = (await merge(reviewedText, wanted)) ?? reviewedText;
+  const present = (await merge(wanted, written.text)) ?? written.text;
   if (present !== written.text) await noteWhatIsLeft(chat, row, present);
   await setAccepted(chat, row, accepted === present ? await readWritten(chat, row) : accepted);
   return accepted !== baseline?.text;
