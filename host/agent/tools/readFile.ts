@@ -1,8 +1,7 @@
 import { isAscii } from "node:buffer";
-import { type FileHandle, stat } from "node:fs/promises";
 import { basename } from "node:path";
 import type { ContentBlock } from "../../../contract";
-import { encodingOfFile, NOT_A_FILE, openToRead } from "../../disk/readFile";
+import { encodingOfFile, NOT_A_FILE, openToRead, readBytes } from "../../disk/readFile";
 import { isBinary } from "../../disk/textEncoding";
 import { fileTasks } from "../../files/threadTasks";
 import type { Threads } from "../../threads/threads";
@@ -40,30 +39,20 @@ export async function readFile(
   threads: Threads,
 ): Promise<ReadFile> {
   const label = context.paths.label(path);
-  const file = await openFile(path, context.paths.describeRename(path) ?? label);
-  let start: Buffer;
-  try {
-    const stats = await file.stat();
-    if (stats.isDirectory()) throw new ToolError("is_directory");
-    const { size } = stats;
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(Math.min(size, 8192)), 0, undefined, 0);
-    start = buffer.subarray(0, bytesRead);
-    const media = mediaTypeOf(start);
-    if (media?.kind === "image" || (media && part.render))
-      return await readMedia(file, path, size, media, part.pages, threads);
-    if (media || (isBinary(start) && DOCUMENTS.has(extensionOf(path)))) {
-      const document = await readPages(path, part.pages, threads);
-      const kept =
-        media && !part.pages
-          ? { type: media.kind, fileName: basename(path), mimeType: media.mimeType, fileSize: size }
-          : document.text;
-      return { kept, shown: [asText(document)] };
-    }
-    if (isBinary(start))
-      throw new ToolError(`${label} is a binary file of ${size} bytes. Use a command to look into it.`);
-  } finally {
-    await file.close();
+  const { size, start } = await readStart(path, context.paths.describeRename(path) ?? label);
+  const media = mediaTypeOf(start);
+  if (media?.kind === "image" || (media && part.render))
+    return readMedia(path, size, media, part.pages, threads);
+  if (media || (isBinary(start) && DOCUMENTS.has(extensionOf(path)))) {
+    const document = await readPages(path, part.pages, threads);
+    const kept =
+      media && !part.pages
+        ? { type: media.kind, fileName: basename(path), mimeType: media.mimeType, fileSize: size }
+        : document.text;
+    return { kept, shown: [asText(document)] };
   }
+  if (isBinary(start))
+    throw new ToolError(`${label} is a binary file of ${size} bytes. Use a command to look into it.`);
   const lines = await readLines(path, part);
   await context.paths.noteRead(path);
   const isPlain = isAscii(start) && isAscii(Buffer.from(lines.text));
@@ -74,22 +63,24 @@ export async function readFile(
   return { kept: lines.text, shown: [asText({ ...lines, text: note + lines.text })] };
 }
 
-/** Opens a file to read. The errors have short names such as `not_a_file`, for which the chat shows a readable text. */
-async function openFile(path: string, missing: string): Promise<FileHandle> {
-  try {
-    return await openToRead(path);
-  } catch (error) {
-    const { code, message } = error as NodeJS.ErrnoException;
+/** Reads how a file begins. The errors have short names such as `not_a_file`, for which the chat shows a readable text. */
+async function readStart(path: string, missing: string): Promise<{ size: number; start: Buffer }> {
+  const file = await openToRead(path).catch(({ code, message }: NodeJS.ErrnoException) => {
     if (code === "ENOENT" || code === "ENOTDIR") throw new ToolError(`file_not_found: ${missing}`);
     if (code === NOT_A_FILE) throw new ToolError("not_a_file");
-    if (code === "EACCES") throw new ToolError("permission_denied");
-    if (code === "EISDIR" || (await stat(path)).isDirectory()) throw new ToolError("is_directory");
-    throw new ToolError(message);
+    throw new ToolError(code === "EACCES" ? "permission_denied" : message);
+  });
+  try {
+    const stats = await file.stat();
+    if (stats.isDirectory()) throw new ToolError("is_directory");
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(Math.min(stats.size, 8192)), 0, undefined, 0);
+    return { size: stats.size, start: buffer.subarray(0, bytesRead) };
+  } finally {
+    await file.close();
   }
 }
 
 async function readMedia(
-  file: FileHandle,
   path: string,
   fileSize: number,
   { kind, mimeType }: MediaType,
@@ -104,7 +95,7 @@ async function readMedia(
   const { pictures, title } =
     kind === "pdf"
       ? await drawPages(path, pages, threads)
-      : { pictures: [await file.readFile()], title: fileName };
+      : { pictures: [await readBytes(path)], title: fileName };
   const shown = [note(`${title}:`)];
   for (const picture of pictures) {
     const pieces = await threads.run(fileTasks.preparePicture, picture).catch(() => "unreadable" as const);
