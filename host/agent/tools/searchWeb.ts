@@ -2,12 +2,31 @@ import type { Vault } from "../../settings/openVault";
 import { fetchPage } from "./fetchPage";
 import { type Tool, ToolError } from "./tool";
 
-export const SEARCH_ADDRESS =
-  process.env.VANTRE_SEARCH_ADDRESS ?? "https://api.search.brave.com/res/v1/web/search";
+const SEARCH_ADDRESS = process.env.VANTRE_SEARCH_ADDRESS ?? "https://api.search.brave.com/res/v1/web/search";
 const MOST_RESULTS = 20;
 
 interface Found {
-  web?: { results?: { title: string; url: string; description?: string; age?: string }[] };
+  title: string;
+  url: string;
+  description?: string;
+  age?: string;
+}
+
+export async function searchWeb(
+  query: string,
+  count: number,
+  key: string,
+  signal: AbortSignal,
+): Promise<Found[]> {
+  const address = new URL(SEARCH_ADDRESS);
+  address.searchParams.set("q", query);
+  address.searchParams.set("count", String(count));
+  const page = await fetchPage(address, signal, { accept: "application/json", "x-subscription-token": key });
+  try {
+    return JSON.parse(page.text).web?.results ?? [];
+  } catch {
+    throw new ToolError("The search service gave an answer that can't be read.");
+  }
 }
 
 export const createSearchWeb = (vault: Vault): Tool => ({
@@ -30,30 +49,14 @@ export const createSearchWeb = (vault: Vault): Tool => ({
         throw new ToolError(
           "Web search needs an API key, and none is set. Tell the user to add a Brave Search key in Settings, or load a page you know with WebFetch.",
         );
-      const address = new URL(SEARCH_ADDRESS);
-      address.searchParams.set("q", query);
-      address.searchParams.set("count", String(Math.min(MOST_RESULTS, Math.max(1, count))));
-      const page = await fetchPage(address, signal, {
-        accept: "application/json",
-        "x-subscription-token": key,
-      });
-      const results = readResults(page.text);
-      return { raw: results.length ? results.join("\n\n") : "Nothing was found." };
+      const found = await searchWeb(query, Math.min(MOST_RESULTS, Math.max(1, count)), key, signal);
+      return { raw: found.map(describe).join("\n\n") || "Nothing was found." };
     },
   }),
 });
 
-function readResults(text: string): string[] {
-  let found: Found;
-  try {
-    found = JSON.parse(text);
-  } catch {
-    throw new ToolError("The search service gave an answer that can't be read.");
-  }
-  return (found.web?.results ?? []).map(({ title, url, description = "", age }) =>
-    [plain(title), url, [age, plain(description)].filter(Boolean).join(" — ")].filter(Boolean).join("\n"),
-  );
-}
+const describe = ({ title, url, description = "", age }: Found): string =>
+  [plain(title), url, [age, plain(description)].filter(Boolean).join(" — ")].filter(Boolean).join("\n");
 
 /** Removes the tags with which the service marks the searched words. */
 const plain = (html: string): string =>

@@ -2,8 +2,7 @@ import { lstat, readdir } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, join } from "node:path";
 import type { ProbeLane, ProbeProgress, ProbeSnapshot, ProbeStageKey, ProbeStatus } from "../../../contract";
-import { fetchPage } from "../../agent/tools/fetchPage";
-import { SEARCH_ADDRESS } from "../../agent/tools/searchWeb";
+import { searchWeb } from "../../agent/tools/searchWeb";
 import { runGit } from "../../system/git/runGit";
 import { readManifests, stackOf } from "../profile/readManifests";
 
@@ -46,11 +45,7 @@ async function scan(stop: AbortSignal): Promise<ProbeSnapshot> {
 }
 
 async function search(name: string, key: string, signal: AbortSignal): Promise<ProbeSnapshot> {
-  const address = new URL(SEARCH_ADDRESS);
-  address.searchParams.set("q", `"${name}"`);
-  address.searchParams.set("count", "5");
-  const page = await fetchPage(address, signal, { accept: "application/json", "x-subscription-token": key });
-  const results: { title: string }[] = JSON.parse(page.text).web?.results ?? [];
+  const results = await searchWeb(`"${name}"`, 5, key, signal);
   return { topicCount: results.length, topics: results.map(({ title }) => title.slice(0, 120)) };
 }
 
