@@ -36,10 +36,10 @@ export function followSavedTexts(fileChanges: Pick<FileChanges, "writeForUser">,
   const endFollowing = followOwnWrites(async (path) => {
     const texts = files.get(path)?.at(-1);
     const text = texts && (await read(path));
-    if (text === undefined) return;
-    texts?.push(text);
+    if (!texts || text === undefined) return;
+    texts.push(text);
     // The first one is what a script has read that began before all saves.
-    if (texts && texts.length > MOST_TEXTS) texts.splice(1, 1);
+    if (texts.length > MOST_TEXTS) texts.splice(1, 1);
   });
 
   let hasEnded = false;

@@ -65,20 +65,18 @@ export function createDocumentSearch(threads: Threads) {
     const folder = await mkdtemp(join(tmpdir(), "vantre-search-"));
     try {
       const end = Date.now() + READING_MS;
-      const waiting = [...documents.entries()];
+      const waiting = documents.entries();
       const unread: string[] = [];
-      const readNext = async (): Promise<void> => {
-        const next = waiting.shift();
-        if (!next) return;
-        const [number, path] = next;
-        context.signal.throwIfAborted();
-        const text =
-          Date.now() < end && (await textOf(resolve(context.project.folder, path)).catch(() => ""));
-        if (text) await writeFile(join(folder, String(number)), text);
-        else unread.push(path);
-        return readNext();
+      const readWaiting = async () => {
+        for (const [number, path] of waiting) {
+          context.signal.throwIfAborted();
+          const text =
+            Date.now() < end && (await textOf(resolve(context.project.folder, path)).catch(() => ""));
+          if (text) await writeFile(join(folder, String(number)), text);
+          else unread.push(path);
+        }
       };
-      await Promise.all(Array.from({ length: READ_AT_ONCE }, readNext));
+      await Promise.all(Array.from({ length: READ_AT_ONCE }, readWaiting));
       const found = await findLines(
         { args: [...args, "--", "."], filter: fileFilter([], []), most },
         { ...context, project: { ...context.project, folder } },
