@@ -421,6 +421,38 @@ it("merges what others change in an open file, and an undo takes back what the u
   await line("I bring cake.").waitFor();
 });
 
+it("types over a bracket that it has closed itself also if others change the text meanwhile, and an undo spares their changes", async () => {
+  const code = (first: string, last: string) => `${first}\n\nconst last = ${last};\n`;
+  const showsOthers = (last: string) =>
+    page.locator(".monaco-editor .view-line", { hasText: `last = ${last};` }).waitFor();
+  const press = async (key: string, first: string) => {
+    await page.keyboard.press(key);
+    await until(async () => expect(await firstLine()).toBe(first));
+  };
+  await writeFile(at("code.js"), code("", "1"));
+  await open("code.js");
+  // Brackets are closed once the language is known, which colours the text.
+  await page.locator(".monaco-editor .view-line span:not(.mtk1)", { hasText: /^const$/ }).waitFor();
+  await page.locator(".monaco-editor :focus").waitFor({ state: "attached" });
+  await page.keyboard.press("Control+Home");
+  await page.keyboard.type("say(one");
+  await writeFile(at("code.js"), code("", "2"));
+  await showsOthers("2");
+  await page.keyboard.type(", two");
+  await writeFile(at("code.js"), code("", "3"));
+  await showsOthers("3");
+  await page.keyboard.type(");");
+  await until(async () => expect(await firstLine()).toBe("say(one, two);"));
+
+  const steps = ["say(one, two)", "say(one,)", "say(one)", "say", ""];
+  for (const step of steps) await press("Control+z", step);
+  await showsOthers("3");
+  for (const step of [...steps.toReversed().slice(1), "say(one, two);"]) await press("Control+y", step);
+  await page.keyboard.type(" // Said.");
+  await page.keyboard.press("Control+s");
+  await until(async () => expect(await onDisk("code.js")).toBe(code("say(one, two); // Said.", "3")));
+});
+
 it("shows and saves a table from Excel in its own encoding, and finds its text", async () => {
   await writeFile(at("old.csv"), Buffer.from("M\xfcller;5 \x80\r\n\xd6zdemir;6 \x80\r\n", "latin1"));
   await open("old.csv");

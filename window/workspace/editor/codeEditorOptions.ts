@@ -18,7 +18,8 @@ export const optionsFor = (model: editor.ITextModel): editor.IEditorOptions => {
     selectionHighlight: isSmall,
     // Somebody who writes prose seldom looks for a word that the text already has.
     quickSuggestions: { other: !isProse, comments: false, strings: false },
-    // The editor forgets which bracket it has closed itself if others change the text meanwhile. A letter then has two.
+    // The editor forgets which bracket it has closed itself if others change that line meanwhile, which in prose is a whole
+    // paragraph. A letter then has two.
     autoClosingBrackets: isProse ? "never" : "languageDefined",
     autoClosingQuotes: isProse ? "never" : "languageDefined",
     // In prose, "#470" is a number and no colour.

@@ -23,6 +23,8 @@ vi.mock("../../../kit", async (load) => ({
           getAlternativeVersionId: () => 1,
           getLinesContent: () => editor.text.split("\n"),
           canUndo: () => false,
+          undo() {},
+          redo() {},
           pushStackElement() {},
           pushEditOperations: (_place: object, edits: { range: IRange; text: string }[]) => {
             const lines = editor.text.split(/(?<=\n)/);

@@ -27,7 +27,7 @@ import {
   textOf,
 } from "./fileTexts";
 import { MOST_MERGED_CHARACTERS, merge, type TextChange, type Winner } from "./mergeTexts";
-import { replaceText, takeOthersChange } from "./replaceText";
+import { lowerOthersChanges, replaceText, showOthersChange, undoOwnFirst } from "./replaceText";
 
 /** A warning about a file, shown above its text. */
 export type FileNotice =
@@ -90,7 +90,7 @@ export class OpenFile {
   /** the text that an undo brings back if the user has saved theirs where others had changed the same lines */
   private givenUp: { text: string; isBack: boolean } | undefined;
   private editedAt = 0;
-  /** set while the text gets a change of the file, which can take several steps */
+  /** set while the text gets a change of the file, or the steps to undo get another order */
   private isReplacing = false;
   private kept: KeptText;
   private unwatch: () => void;
@@ -294,9 +294,11 @@ export class OpenFile {
       const address = monaco.Uri.file(path);
       // A text keeps its address when its file is renamed, and no two may have the same.
       const free = monaco.editor.getModel(address) ? undefined : address;
-      this.model = monaco.editor.createModel(unsaved?.text ?? disk ?? "", languageOf(path), free);
-      spareLargeText(this.model);
-      this.model.onDidChangeContent(this.noteTyping);
+      const model = monaco.editor.createModel(unsaved?.text ?? disk ?? "", languageOf(path), free);
+      this.model = model;
+      spareLargeText(model);
+      model.onDidChangeContent(this.noteTyping);
+      undoOwnFirst(model, () => this.replace(model, () => lowerOthersChanges(model, this.path)));
       this.set({
         stage: "text",
         edits: holdsText(this.model, this.base) ? "none" : "unsaved",
@@ -426,16 +428,11 @@ export class OpenFile {
     this.base = disk;
     if (change.from !== disk) this.givenUp = undefined;
     if (texts.some((text) => !holdsText(model, text))) {
-      this.isReplacing = true;
-      const replace = () => {
+      this.replace(model, () => {
         for (const text of texts)
-          if (isByOthers) takeOthersChange(model, text, change, this.path);
+          if (isByOthers) showOthersChange(model, text, change);
           else replaceText(model, text);
-      };
-      // To find the caret's place in a large text, such as a growing log, would hold up the window.
-      if (isLargeText(model)) replace();
-      else holdView(this, model, replace);
-      this.isReplacing = false;
+      });
       this.noteTyping();
     }
     const { notice, edits: before } = this.state;
@@ -444,6 +441,14 @@ export class OpenFile {
     this.setEdits(edits, isAnswered ? this.noticeAfterLoad(false, notice?.kind === "notText") : notice);
     // The user may have paused while the text couldn't be saved.
     if (isAnswered) this.saveAfterPause();
+  }
+
+  private replace(model: editor.ITextModel, step: () => void): void {
+    this.isReplacing = true;
+    // To find the caret's place in a large text, such as a growing log, would hold up the window.
+    if (isLargeText(model)) step();
+    else holdView(this, model, step);
+    this.isReplacing = false;
   }
 
   private setEdits(edits: OpenFileState["edits"], notice: FileNotice | null): void {

@@ -1,11 +1,11 @@
 import type { editor, Selection } from "monaco-editor";
 import { linesOf } from "../../../../contract/diffTexts";
-import { changesBetween } from "../../../../contract/textChanges";
+import { changesBetween, countSame } from "../../../../contract/textChanges";
 import { holdsText, normalized, shownText } from "./fileTexts";
 import { merge, PATIENCE_MS, type TextChange } from "./mergeTexts";
 
-/** A change by others goes below so many of the user's last steps. */
-const MOST_STEPS = 50;
+/** A change by others goes below so many of the user's last steps at once. */
+const MOST_STEPS = 20;
 /** So much text may be merged for that, which takes some 20 ms. */
 const MOST_CHARACTERS = 300_000;
 
@@ -21,40 +21,92 @@ export function replaceText(model: editor.ITextModel, text: string): void {
     range: { startLineNumber: from + 1, startColumn: 1, endLineNumber: to + 1, endColumn: 1 },
     text: lines.join(""),
   }));
-  const line = changes[0].from + 1;
-  const caret = {
-    selectionStartLineNumber: line,
-    selectionStartColumn: 1,
-    positionLineNumber: line,
-    positionColumn: 1,
+  // The caret goes to the end of what an undo or redo has changed in the first of these lines.
+  const [{ from, to, lines }] = changes;
+  const [old = "", now = ""] = [before.slice(from, to)[0], lines[0]];
+  const { tail } = countSame(old.split(""), now.split(""));
+  const caretIn = (line: string): Selection[] => {
+    const [lineNumber, column] = [from + 1, line.length - tail + 1];
+    const caret = {
+      selectionStartLineNumber: lineNumber,
+      selectionStartColumn: column,
+      positionLineNumber: lineNumber,
+      positionColumn: column,
+    };
+    return [caret as Selection];
   };
-  const place = [caret as Selection];
   model.pushStackElement();
-  model.pushEditOperations(place, edits, () => place);
+  model.pushEditOperations(caretIn(old), edits, () => caretIn(now));
   model.pushStackElement();
 }
 
-/** For each text, its versions that end with a change by others. */
-const othersVersions = new WeakMap<editor.ITextModel, Set<number>>();
+/**
+ * For each text, its versions that end with a change by others, and what has changed in the file since the user's last step: null if
+ * that isn't known, or if a later version tells it.
+ */
+const othersChanges = new WeakMap<editor.ITextModel, Map<number, TextChange | null>>();
+const lastOthersChange = (model: editor.ITextModel): TextChange | null | undefined =>
+  othersChanges.get(model)?.get(model.getAlternativeVersionId());
+
+/** Shows a change of the file by others. `merged` is the text with it, and `inFile` is what has changed in the file. */
+export function showOthersChange(model: editor.ITextModel, merged: string, inFile: TextChange | null): void {
+  const changes = othersChanges.get(model) ?? new Map<number, TextChange | null>();
+  const version = model.getAlternativeVersionId();
+  const last = changes.get(version);
+  replaceText(model, merged);
+  if (last !== undefined) changes.set(version, null);
+  // If the user has saved in between, the file has also got changes of theirs.
+  const both = last && last.to === inFile?.from ? { from: last.from, to: inFile.to } : null;
+  othersChanges.set(model, changes.set(model.getAlternativeVersionId(), last === undefined ? inFile : both));
+}
 
 /**
- * Shows a change of the file by others. An undo takes back the user's own steps first, unless the change touches what they
- * have written. `merged` is the text with the change, and `inFile` is what has changed in the file at `path`.
+ * Puts the last changes by others below the user's own steps, so that an undo takes back those first, unless the changes touch
+ * what they have written. The editor forgets here which brackets it has closed itself, so this waits until an undo.
  */
-export function takeOthersChange(
-  model: editor.ITextModel,
-  merged: string,
-  inFile: TextChange,
-  path: string,
-): void {
-  const versions = othersVersions.get(model) ?? new Set();
-  othersVersions.set(model, versions);
-  const texts =
-    merged.length > MOST_CHARACTERS ? [merged] : undoOwnSteps(model, merged, versions, inFile, path);
-  for (const [index, text] of texts.entries()) {
-    replaceText(model, text);
-    if (index === 0) versions.add(model.getAlternativeVersionId());
+export function lowerOthersChanges(model: editor.ITextModel, path: string): void {
+  const merged = shownText(model);
+  const inFile = lastOthersChange(model) ?? null;
+  let changes = 0;
+  for (; changes < MOST_STEPS && lastOthersChange(model) !== undefined; changes++) void model.undo();
+  const [lowest, ...own] = undoOwnSteps(model, merged, inFile, path);
+  if (own.length === 0) {
+    for (; changes > 0; changes--) void model.redo();
+    return;
   }
+  showOthersChange(model, lowest, inFile);
+  for (const text of own) replaceText(model, text);
+}
+
+/**
+ * Calls `lower` before an undo that would take back a change by others. The editor then forgets the steps that were undone before,
+ * so a redo brings back their texts.
+ */
+export function undoOwnFirst(model: editor.ITextModel, lower: () => void): void {
+  const [undo, redo] = [model.undo.bind(model), model.redo.bind(model)];
+  /** the texts through which the last undos have led, up to the one that is shown */
+  let undone: string[] = [];
+  let isLowering = false;
+  model.undo = () => {
+    if (isLowering || !othersChanges.has(model) || model.getValueLength() > MOST_CHARACTERS) return undo();
+    const text = shownText(model);
+    if (undone.at(-1) !== text) undone = [text];
+    isLowering = true;
+    if (lastOthersChange(model) !== undefined) lower();
+    isLowering = false;
+    void undo();
+    if (!holdsText(model, text)) undone.push(shownText(model));
+  };
+  model.redo = () => {
+    if (isLowering) return redo();
+    const isSame = undone.pop() === shownText(model);
+    const text = undone.at(-1);
+    if (model.canRedo() || !isSame || text === undefined) return redo();
+    replaceText(model, text);
+    // These two take the caret there.
+    void undo();
+    return redo();
+  };
 }
 
 /**
@@ -64,8 +116,7 @@ export function takeOthersChange(
 function undoOwnSteps(
   model: editor.ITextModel,
   merged: string,
-  versions: ReadonlySet<number>,
-  inFile: TextChange,
+  inFile: TextChange | null,
   path: string,
 ): string[] {
   // Another window may have saved some of the user's own steps, so they don't count as a change by others.
@@ -75,11 +126,11 @@ function undoOwnSteps(
   let undone = 0;
   /** how many of these steps the change goes below */
   let passed = 0;
-  while (undone < most && model.canUndo() && !versions.has(model.getAlternativeVersionId())) {
+  while (undone < most && model.canUndo() && lastOthersChange(model) === undefined) {
     void model.undo();
     undone++;
     const before = shownText(model);
-    const text = merge(before, change, path) ?? merge(before, inFile, path);
+    const text = merge(before, change, path) ?? (inFile && merge(before, inFile, path));
     // A new line that is being typed in front of a changed one is a part of it until its end. These steps become one.
     if (text === null) continue;
     // The change has taken back what these steps had written. So it stays above them, and the next undo brings that back.
