@@ -6,6 +6,7 @@ import { PermissionMode, type PlannedTask } from "../../contract";
 import { needsProgram } from "../../tests/support/programs";
 import { GIT_ENV, shellIn } from "../../tests/support/repository";
 import { threadsInPlace } from "../../tests/support/threadsInPlace";
+import type { Caller } from "../channels";
 import { createFileChanges, type FileChanges } from "../fileChanges/fileChanges";
 import { listChanges } from "../fileChanges/listChanges";
 import { createRenames } from "../fileChanges/renames";
@@ -59,6 +60,7 @@ test("a turn's commits are pushed when it ends, with both paths of a renamed fil
       },
     },
     windows: {
+      has: () => true,
       send: (_page: unknown, channel: string, { success, error }: { success: boolean; error: string }) => {
         if (!success) failures.push(error);
         if (channel === "auto-push:completed" && success)
@@ -69,7 +71,7 @@ test("a turn's commits are pushed when it ends, with both paths of a renamed fil
   } as unknown as AutoCommitServices);
 
   async function runTurn(token: string, work: () => unknown) {
-    turn = { chatId: "chat", token, project: { id: "p", folder: root } } as RunningTurn;
+    turn = { chatId: "chat", token, project: { id: "p", folder: root }, page: {} } as RunningTurn;
     listener?.admitted(turn);
     await work();
     listener?.ended(turn);
@@ -162,6 +164,10 @@ async function openRepository(whileDescribed = async () => {}) {
   });
   let listener: TurnListener | undefined;
   const left: string[][] = [];
+  /** The pages that were told of a commit. */
+  const told: string[] = [];
+  let pages = ["page"];
+  const whenShown = new Set<(chatId: string) => void>();
   const services = {
     dataDir: join(folder, ".vantre"),
     settings: { preferences: () => ({ autoCommitEnabled: true }) },
@@ -171,9 +177,20 @@ async function openRepository(whileDescribed = async () => {}) {
       onTurn: (given: TurnListener) => {
         listener = given;
       },
+      pagesThatShow: () => pages.map((pageId) => ({ pageId })),
+      onShown: (given: (chatId: string) => void) => {
+        whenShown.add(given);
+        return () => whenShown.delete(given);
+      },
     },
     fileChanges,
-    windows: { send: (_page: unknown, _channel: string, made: { left: string[] }) => left.push(made.left) },
+    windows: {
+      has: (pageId: string) => pages.includes(pageId),
+      send: ({ pageId }: Caller, _channel: string, made: { left: string[] }) => {
+        left.push(made.left);
+        told.push(pageId);
+      },
+    },
     hostModels: { helper: () => ({ apiEndpoint: "http://localhost" }) },
     async *callModel() {
       await whileDescribed();
@@ -182,7 +199,8 @@ async function openRepository(whileDescribed = async () => {}) {
   } as unknown as AutoCommitServices;
   let autoCommits = commitAfterTurns(services);
   const startedAt = Date.now();
-  const turnOf = (chatId: string) => ({ chatId, project: { id: "p", folder }, startedAt }) as RunningTurn;
+  const turnOf = (chatId: string) =>
+    ({ chatId, project: { id: "p", folder }, page: { pageId: "page" }, startedAt }) as RunningTurn;
   return {
     sh,
     folder,
@@ -190,6 +208,11 @@ async function openRepository(whileDescribed = async () => {}) {
     autoCommits,
     turnOf,
     left,
+    told,
+    show: (chatId: string, ...pageIds: string[]) => {
+      pages = pageIds;
+      if (pageIds.length) for (const listener of whenShown) listener(chatId);
+    },
     restart: async () => {
       await allSaved();
       autoCommits = commitAfterTurns(services);
@@ -329,4 +352,18 @@ test("a commit leaves out what a command has only written anew, and names it", a
   await write("agent", "page", "new\n");
   await endTurn("agent");
   expect(left).toEqual([["built"]]);
+});
+
+test("when a page was reloaded, the next one that shows the chat is told of its commits", async () => {
+  const { write, endTurn, show, told } = await openRepository();
+  await write("chat", "a", "A");
+  show("chat");
+  await endTurn("chat");
+  show("other chat", "new page");
+  expect(told).toEqual([]);
+  show("chat", "new page");
+  expect(told).toEqual(["new page"]);
+  await write("chat", "b", "B");
+  await endTurn("chat");
+  expect(told).toEqual(["new page", "new page"]);
 });

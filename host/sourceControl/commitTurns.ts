@@ -2,6 +2,7 @@ import { stat } from "node:fs/promises";
 import { join } from "node:path";
 import { PERMISSION_MODE_LABELS, PermissionMode } from "../../contract";
 import { inPortions } from "../async/inPortions";
+import type { Caller } from "../channels";
 import { mayReadChat } from "../chats/mayReadChat";
 import { GitFailure } from "../system/git/GitFailure";
 import { resolveName } from "../system/git/resolveName";
@@ -61,7 +62,19 @@ async function listCommitted(folder: string, since: number): Promise<ReadonlySet
 }
 
 /** Commits the files that a chat has written, and pushes the commit. */
-export function createTurnCommits({ chats, windows, hostModels, callModel }: AutoCommitServices) {
+export function createTurnCommits({ chats, turns, windows, hostModels, callModel }: AutoCommitServices) {
+  /** Calls `tell` with the page that had the turn. If that was reloaded, the next page that shows the chat is told. */
+  function toPageOf(work: CommittedWork, tell: (page: Caller) => void): void {
+    const { page, chatId } = work;
+    const shown = windows.has(page.pageId) ? page : turns.pagesThatShow(chatId).at(0);
+    if (shown) return tell(shown);
+    const stop = turns.onShown((id) => {
+      if (id !== chatId) return;
+      stop();
+      toPageOf(work, tell);
+    });
+  }
+
   /**
    * Throws if the commit or push would make git run hooks or filters of the project, unless the chat may run all
    * commands unasked. Switching the hooks off and committing anyway wouldn't be safe: a hook may be there to keep
@@ -83,7 +96,7 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
   }
 
   async function commitWork(work: CommittedWork, findOwn: () => Promise<OwnFiles>) {
-    const { chatId, project, page, startedAt } = work;
+    const { chatId, project, startedAt } = work;
     const repository = await findRepository(project.folder).catch(() => undefined);
     if (!repository) return;
     const { root } = repository;
@@ -110,14 +123,11 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
       const made = await commitOwnFiles(root, findOwn, describe, permit);
       const hasFailed = made?.error !== undefined;
       const hasCommitted = made !== undefined && !hasFailed;
-      if (made)
-        windows.send(page, "auto-commit:completed", {
-          projectDir: project.folder,
-          chatId,
-          success: hasCommitted,
-          ...made,
-          left: hasCommitted && startedAt ? await listLeft(root, startedAt).catch(() => []) : [],
-        });
+      if (made) {
+        const left = hasCommitted && startedAt ? await listLeft(root, startedAt).catch(() => []) : [];
+        const result = { projectDir: project.folder, chatId, success: hasCommitted, ...made, left };
+        toPageOf(work, (page) => windows.send(page, "auto-commit:completed", result));
+      }
       return { repository, hasCommitted, hasFailed, mayPush: !obstacle };
     });
   }
@@ -133,27 +143,20 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
   ) =>
     inRemoteQueue(repository, async () => {
       const { root } = repository;
-      const { chatId, project, page } = work;
+      const { chatId, project } = work;
       if (!hasCommitted && (before === undefined || !(await hasCommandCommitted(root, before)))) return;
       if ((await readRemotes(root)).length === 0) return;
       const error = await refusePrograms(work, root, "push")
         .then(() => push(repository))
         .then(() => undefined, failureText);
-      windows.send(page, "auto-push:completed", {
-        projectDir: project.folder,
-        chatId,
-        success: !error,
-        error,
-      });
+      const result = { projectDir: project.folder, chatId, success: !error, error };
+      toPageOf(work, (page) => windows.send(page, "auto-push:completed", result));
     });
 
-  function tellFailure({ page, project, chatId }: CommittedWork, error: unknown): void {
-    windows.send(page, "auto-commit:completed", {
-      projectDir: project.folder,
-      chatId,
-      success: false,
-      error: failureText(error),
-    });
+  function tellFailure(work: CommittedWork, error: unknown): void {
+    const { project, chatId } = work;
+    const result = { projectDir: project.folder, chatId, success: false, error: failureText(error) };
+    toPageOf(work, (page) => windows.send(page, "auto-commit:completed", result));
   }
 
   return {

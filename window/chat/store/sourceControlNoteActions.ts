@@ -22,10 +22,11 @@ const WAIT_LIMIT_MS = 30_000;
 export function createSourceControlNoteActions(parts: StoreParts): SourceControlNoteActions {
   const { chats } = parts;
 
-  async function turnEnded(chatId: string): Promise<void> {
+  /** Waits until the chat's last reply is complete. If the page was reloaded, the messages must be loaded first. */
+  async function replyEnded(chatId: string): Promise<void> {
     const limit = Date.now() + WAIT_LIMIT_MS;
-    while (chats.stateOf(chatId)?.isGenerating && Date.now() < limit)
-      await new Promise((resolve) => setTimeout(resolve, POLL_MS));
+    const isReady = () => !chats.stateOf(chatId)?.isGenerating && chats.messagesOf(chatId)?.length;
+    while (!isReady() && Date.now() < limit) await new Promise((resolve) => setTimeout(resolve, POLL_MS));
   }
 
   async function appendNote(
@@ -34,7 +35,7 @@ export function createSourceControlNoteActions(parts: StoreParts): SourceControl
     idPrefix: string,
     payload: ToolPayload,
   ): Promise<void> {
-    await turnEnded(chatId);
+    await replyEnded(chatId);
     const reply = chats.messagesOf(chatId)?.findLast(isAssistantMessage);
     const isNoted = reply?.messageData.responseContent.some(
       (segment) => segment.type === "tool_event" && segment.content.toolName === toolName,
