@@ -102,7 +102,7 @@ export function createChangedFiles(threads: Threads) {
     isOthers: PathTest,
     heldDir?: string,
   ) => {
-    const findMoved = watchMoves(command, folder);
+    const findMoved = await watchMoves(command, folder);
     const [began, beganOnClock] = [Date.now(), performance.now()];
     const root = await findRoot(join(folder, "any"));
     const before = await scan(folder, root, named);
@@ -226,7 +226,7 @@ export function createChangedFiles(threads: Threads) {
         contentBefore(filePath) === undefined && !present.has(was) && (!was || sizeOf(was) <= MOST_BYTES);
       const isUntold = before.isWhole || changes.length > 0;
       const isTooMuch = !isByGit && (isComplete ? changes.some(isUnread) : isUntold);
-      return { files, renamed: inSteps([...findMoved(), ...renamed]), source, replaced, isTooMuch };
+      return { files, renamed: inSteps([...(await findMoved()), ...renamed]), source, replaced, isTooMuch };
     }
     return { contents, findChanges, endFollowing, letGo: held?.letGo };
   };

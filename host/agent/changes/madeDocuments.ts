@@ -1,10 +1,10 @@
-import { statSync } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { hostText } from "../../../contract";
 import { MADE_HERE, OWN_DOCUMENT, TEXT_DOCUMENT } from "../../disk/documents";
 import { followLinks, isInside } from "../../disk/followLinks";
 import { keepVersion } from "../../disk/keepVersion";
+import { statsOf } from "../../disk/statsOf";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { isDocument } from "../../fileChanges/keepUsersVersion";
 import { createSaver } from "../../storage/createSaver";
@@ -67,7 +67,7 @@ export async function openMadeDocuments(
   }
 
   function noteTool(chatId: string, path: string): void {
-    const stats = statSync(path, { throwIfNoEntry: false });
+    const stats = statsOf(path);
     if (stats) note([[toState(stats), { chatId, path }]]);
   }
   fileChanges.followWrites({
@@ -80,7 +80,7 @@ export async function openMadeDocuments(
 
   /** Whether an agent had made the text, and the user has written in it. */
   function isCorrected(path: string): boolean {
-    const stats = statSync(path, { throwIfNoEntry: false });
+    const stats = statsOf(path);
     if (!stats || !OWN_DOCUMENT.test(path) || !isOfUser(path, toState(stats))) return false;
     return path.includes(MADE_HERE) || madePaths().has(path);
   }
@@ -132,7 +132,7 @@ export async function openMadeDocuments(
     /** Returns the ids of the chats whose agents are known to have made the document, or documents in the folder. */
     async makersOf(path: string): Promise<Set<string>> {
       const place = await followLinks(path);
-      const stats = statSync(path, { throwIfNoEntry: false });
+      const stats = statsOf(path);
       const present = stats && toState(stats);
       // A document that the user has corrected is known by its place, and one that they have renamed by its state.
       const makings = [...states].filter(([state, made]) => state === present || isInside(made.path, place));

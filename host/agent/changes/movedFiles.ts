@@ -1,19 +1,13 @@
-import { lstatSync } from "node:fs";
 import { basename, join, resolve } from "node:path";
-import { identityOf } from "../../disk/identityOf";
+import { inPortions } from "../../async/inPortions";
+import { readIdentity } from "../../disk/identityOf";
 import { type Rename, withoutReplacing } from "../../fileChanges/renames";
 import { skimCommand } from "../commands/skimCommand";
 
 /** Returns which files and folders are at these paths now. */
-function readIdentities(paths: Iterable<string>): Map<string, string> {
-  const found = new Map<string, string>();
-  for (const path of paths)
-    try {
-      found.set(path, identityOf(lstatSync(path, { bigint: true })));
-    } catch {
-      // There is nothing.
-    }
-  return found;
+async function readIdentities(paths: ReadonlySet<string>): Promise<Map<string, string>> {
+  const found = await inPortions([...paths], async (path) => ({ path, identity: await readIdentity(path) }));
+  return new Map(found.flatMap(({ path, identity }) => (identity ? [[path, identity]] : [])));
 }
 
 /**
@@ -21,7 +15,7 @@ function readIdentities(paths: Iterable<string>): Map<string, string> {
  * folders it has renamed with `mv` or `git mv`: where each was before, and where it is now. Files that have replaced others
  * are left out.
  */
-export function watchMoves(command: string, projectDir: string): () => Rename[] {
+export async function watchMoves(command: string, projectDir: string): Promise<() => Promise<Rename[]>> {
   let folder = projectDir;
   const moves = skimCommand(command).parts.flatMap(({ words }) => {
     const [program, ...rest] = words[0] === "git" ? words.slice(1) : words;
@@ -32,14 +26,14 @@ export function watchMoves(command: string, projectDir: string): () => Rename[] 
     return paths.map((from) => ({ from, places: [target, join(target, basename(from))] }));
   });
   const named = new Set(moves.flatMap(({ from, places }) => [from, ...places]));
-  const before = readIdentities(named);
+  const before = await readIdentities(named);
 
   /** Where the command has moved what was at `path`, as far as its words tell. */
   const placesOf = (path: string) =>
     moves.reduce((places, move) => (places.includes(move.from) ? move.places : places), [path]);
 
-  return () => {
-    const now = readIdentities(named);
+  return async () => {
+    const now = await readIdentities(named);
     const placeOf = new Map(Array.from(now, ([path, identity]) => [identity, path]));
     const known = new Set(before.values());
     const isNew = (path: string) => now.has(path) && !known.has(now.get(path) ?? "");
