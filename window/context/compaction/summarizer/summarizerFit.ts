@@ -45,7 +45,8 @@ export function checkFitOfLength(
   const ctxWindow = modelPreset.max_tokens ?? 0;
   const estimatedTokens = Math.ceil(tokensOfLength(promptChars));
   return {
-    fits: estimatedTokens <= usable,
+    // If no model tells the size of its window, the request is sent, and the server decides.
+    fits: usable === 0 || estimatedTokens <= usable,
     estimatedTokens,
     usable,
     ctxWindow,
