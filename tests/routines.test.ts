@@ -312,7 +312,7 @@ test("an archived project's routine is skipped, which is told once, until the pr
   );
 });
 
-test("a run follows the instructions of a studio project, and those of no other folder", async () => {
+test("a run follows the instructions of the studio and its project, and those of no other folder", async () => {
   const { client, provider, project } = bed;
   const made = await client.request("studio:create-project", "Letters", "");
   if (!made.ok) throw new Error(made.code);
@@ -321,12 +321,14 @@ test("a run follows the instructions of a studio project, and those of no other 
     join(made.value.path, ".vantre", "instructions.md"),
     join(project.path, ".vantre", "instructions.md"),
   );
-  const isTold = async (targetProject: string) => {
+  const toldIn = async (targetProject: string) => {
     provider.nextRound("Signed.");
     await runToEnd(client, await add({ targetProject }));
-    return provider.requests.at(-1)?.system.includes("Sign as the owl.");
+    const system = provider.requests.at(-1)?.system ?? "";
+    return ["expert coding agent", "Sign as the owl."].filter((words) => system.includes(words));
   };
-  expect([await isTold(made.value.path), await isTold(project.path)]).toEqual([true, false]);
+  expect(await toldIn(made.value.path)).toEqual(["Sign as the owl."]);
+  expect(await toldIn(project.path)).toEqual(["expert coding agent"]);
 });
 
 test.each(["a stop of the run", "a stop of the chat", "deleting the chat", "deleting the routine"])(

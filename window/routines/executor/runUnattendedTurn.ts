@@ -1,13 +1,7 @@
 import { allowsFileWrites, PermissionMode } from "../../../contract";
-import { type ChatSessionState, chatStore } from "../../chat";
+import { type ChatSessionState, chatStore, promptInputStore } from "../../chat";
 import { LogCategory, logger, readKeptDescription, sleep } from "../../core";
-import {
-  buildProjectInstructionsSection,
-  isStudioPromptKey,
-  orchestrationService,
-  readPrompt,
-  systemPromptKeyFor,
-} from "../../engine";
+import { buildProjectInstructionsSection, orchestrationService, readPrompt } from "../../engine";
 import { fetchSkills } from "../../extensions";
 import { lastReplyOf, turnProgressFingerprint } from "./lastReply";
 
@@ -50,16 +44,18 @@ export async function runUnattendedTurn(turn: UnattendedTurn): Promise<"ended" |
   }
 }
 
-/** Only the studio's system prompts contain a project's instructions, so other chats get them here. */
-async function preambleOf({ chatId, mode, project, studioProject }: UnattendedTurn): Promise<string> {
+/** The system prompt contains the instructions of the folder in which the run works. Those of its project are added here. */
+async function preambleOf({ mode, targetProject, project, studioProject }: UnattendedTurn): Promise<string> {
   const inWorktree = mode === PermissionMode.EverythingYes ? IN_WORKTREE + COMMIT_THERE : IN_WORKTREE;
   const preamble = project ? `${PREAMBLE} ${inWorktree}` : PREAMBLE;
-  if (!studioProject || isStudioPromptKey(systemPromptKeyFor({ sessionId: chatId }))) return preamble;
+  if (!studioProject || studioProject === targetProject) return preamble;
   return `${await buildProjectInstructionsSection(studioProject)}\n\n${preamble}`;
 }
 
 async function send(turn: UnattendedTurn): Promise<"ended"> {
-  const { chatId, prompt, mode, targetProject, signal } = turn;
+  const { chatId, prompt, mode, targetProject, studioProject, signal } = turn;
+  // Otherwise, the run would get the instructions of the workspace that this page happens to show.
+  promptInputStore.getState().settleIn(chatId, studioProject ? "studio" : "code");
   // Loaded first, because the prompt lists the skills and the page may have just started.
   await fetchSkills();
   const systemPreamble = await preambleOf(turn);
