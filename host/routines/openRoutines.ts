@@ -39,7 +39,7 @@ import { failed } from "./run/outcome";
 import { createRunner, type RoutineOwners, type Runner } from "./run/runner";
 import { createRunPages } from "./run/runPages";
 import { type Scheduler, startScheduler } from "./schedule/scheduler";
-import { moveOn } from "./schedule/triggers";
+import { afterPause } from "./schedule/triggers";
 import { addRoutineTools } from "./tools/addRoutineTools";
 
 export interface RoutinesNeeds {
@@ -273,8 +273,7 @@ export async function openRoutines(
       const stored = get(routineId);
       let { triggers } = stored;
       if (enabled && !stored.routine.enabled) {
-        // Runs that were due while the routine was switched off are skipped.
-        triggers = triggers.map((trigger) => (trigger.enabled ? moveOn(trigger, Date.now()) : trigger));
+        triggers = afterPause(triggers);
         stored.failedTries = 0;
       }
       await change(stored, { enabled: enabled ? 1 : 0 }, triggers, stored.projectId);

@@ -15,8 +15,8 @@ import type { Worktree } from "./place/worktrees";
 /** A routine is a task that an agent does at set times, for example every morning. */
 export interface StoredRoutine extends RoutineWithTriggers {
   /**
-   * How many runs have failed in a row. After too many, the routine is paused. When a provider is down, several
-   * failures within a short time count as one.
+   * How many runs have failed in a row while the routine was switched on. After too many, it's paused until a run
+   * succeeds. When a provider is down, several failures within a short time count as one.
    */
   failedTries: number;
   failedAt?: number;

@@ -437,6 +437,29 @@ test("three failures pause a routine, the next window is told, and switching it 
   expect((await fail(1)).enabled).toBe(0);
 });
 
+test.each([
+  { pause: "its failures", failures: 3, goesOn: 1 },
+  { pause: "the user", failures: 2, goesOn: 0 },
+])("when a routine paused by $pause succeeds, its switch is at $goesOn", async ({ failures, goesOn }) => {
+  const id = await add(HOURLY);
+  const run = async (progress: RunProgress) => {
+    await start(id);
+    await report(id, { chatSessionId: "chat" });
+    await report(id, progress);
+    await isOver(id);
+  };
+  const fail = () => run({ status: "failed", note: "Out of ideas" });
+  host.chats.set("chat", {});
+  for (let count = 0; count < failures; count++) await fail();
+  if (!goesOn) await host.routines.setEnabled(id, false);
+  await fail();
+  await wakeAt("11:30");
+  await run({ status: "done", note: null });
+  expect(host.routines.get(id).routine).toMatchObject({ enabled: goesOn, consecutive_failures: 0 });
+  if (goesOn) expect(nextDue(id)).toBe("12:00");
+  expect(runs(id)).toHaveLength(failures + 2);
+});
+
 test("a routine outlives an hour in which its project or its provider is away, but not three", async () => {
   const id = await add({ targetProject: join(folder, "moved") });
   const { routine } = host.routines.get(id);

@@ -13,6 +13,7 @@ import type { Windows } from "../../windows/windows";
 import { preparePlace } from "../place/preparePlace";
 import type { Worktrees } from "../place/worktrees";
 import type { RoutineStore, StoredRoutine } from "../routineStore";
+import { afterPause } from "../schedule/triggers";
 import { ActiveRun } from "./activeRun";
 import type { ChatWork } from "./chatWork";
 import type { Notices } from "./notices";
@@ -91,9 +92,17 @@ export function createRunner(needs: RunnerNeeds) {
       .reduce((text, secret) => (secret ? text.replaceAll(secret, "[hidden]") : text), note ?? "");
     Object.assign(record, { status, note: hidden || null, finished_at: Date.now() });
     const { routine } = stored;
-    if (status === "done") routine.consecutive_failures = stored.failedTries = 0;
+    if (status === "done") {
+      // Only its failures have paused the routine, so it goes on when it works again.
+      if (stored.failedTries >= MOST_FAILED_TRIES && !routine.enabled) {
+        routine.enabled = 1;
+        stored.triggers = afterPause(stored.triggers);
+      }
+      routine.consecutive_failures = stored.failedTries = 0;
+    }
     if (status === "failed") routine.consecutive_failures++;
-    if (status === "failed" && note !== ROUTINE_FAILURE_MESSAGES.interruptedRestart) {
+    // Failures of a routine that the user has switched off don't count, so a success doesn't switch it on.
+    if (status === "failed" && routine.enabled && note !== ROUTINE_FAILURE_MESSAGES.interruptedRestart) {
       const { failedTries, failedAt = 0 } = stored;
       const isCounted =
         failedTries === 0 || Date.now() - failedAt >= OUTAGE_MS || isByModel || (await hasAnswer(record));
@@ -101,7 +110,7 @@ export function createRunner(needs: RunnerNeeds) {
         stored.failedTries++;
         stored.failedAt = Date.now();
       }
-      if (stored.failedTries >= MOST_FAILED_TRIES && routine.enabled) {
+      if (stored.failedTries >= MOST_FAILED_TRIES) {
         routine.enabled = 0;
         notices.paused(routine);
       }

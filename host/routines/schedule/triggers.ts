@@ -17,6 +17,10 @@ export function moveOn(trigger: RoutineTrigger, now: number): RoutineTrigger {
   return next === undefined ? { ...trigger, enabled: 0 } : { ...trigger, enabled: 1, next_due_at: next };
 }
 
+/** Skips the runs that were due while the routine was switched off. */
+export const afterPause = (triggers: readonly RoutineTrigger[]): RoutineTrigger[] =>
+  triggers.map((trigger) => (trigger.enabled ? moveOn(trigger, Date.now()) : trigger));
+
 /**
  * If the computer's clock was wrong, a trigger's next time may be too far ahead, so that runs would be skipped. This
  * sets the trigger to its first time after `now`. If only one run would be skipped, the trigger isn't changed, since
