@@ -14,14 +14,13 @@ export async function findRenames(chat: ReviewedChat, writes: readonly CommandWr
   const rows = unrevertedRows(chat);
   const known = new Set(rows.map(({ filePath }) => filePath));
   const own = new Set(listMade(rows));
-  const others = writes.filter(({ filePath }) => !known.has(filePath));
   const made = writes.flatMap(({ before, filePath }) =>
     own.has(filePath) || (!before && !known.has(filePath)) ? filePath : [],
   );
   if (!made.length) return [];
   const gone: GoneFile[] = [];
-  for (const { filePath: path, before } of others)
-    if (before && !existsSync(path)) {
+  for (const { filePath: path, before } of writes)
+    if (before && !known.has(path) && !existsSync(path)) {
       const { hash, text, isExact } = reviewTextOf(before);
       gone.push({ path, hash, text: isExact ? text : "" });
     }

@@ -1,5 +1,6 @@
 import { access } from "node:fs/promises";
 import type { NameNews, ReviewNews } from "../../contract";
+import { isAnyRejected } from "./accepted";
 import { backwards, isFreeName, movedPath, type Rename, wholeRenames } from "./renames";
 import type { Snapshot } from "./snapshots";
 
@@ -90,9 +91,8 @@ export function createModelNews(
           if (present === baseline) return [{ filePath, isPutBack: false }];
           const inPart: ReviewNews = { filePath, isPutBack: false, isPartial: true };
           if (believed !== baseline) return [inPart];
-          const { decisions = {} } = rows.findLast((row) => row.filePath === filePath) ?? {};
-          const isWhole = !Object.values(decisions).includes(false);
-          return [{ filePath, isPutBack: true }, ...(isWhole ? [] : [inPart])];
+          const row = rows.findLast((known) => known.filePath === filePath);
+          return [{ filePath, isPutBack: true }, ...(isAnyRejected(row?.decisions) ? [inPart] : [])];
         },
       );
       const files = await Promise.all(

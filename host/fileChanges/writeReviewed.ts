@@ -81,8 +81,6 @@ async function readWith(
   current: Content | null,
   decisions: AcceptedMap = {},
 ): Promise<string> {
-  // The file already has all changes, so "proposed" isn't read.
-  if (!isAnyRejected(decisions) && !isAnyRejected(row.decisions)) return current?.text ?? "";
   const proposed = (await readShown(chat, row, current))?.text ?? "";
   if (!isAnyRejected(decisions)) return proposed;
   const baseline = (await readBaseline(chat, row))?.text ?? "";
