@@ -8,7 +8,7 @@ import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
 import { stat } from "node:fs/promises";
 import type { AcceptedMap } from "../../contract";
-import { type Content, readContent } from "./readContent";
+import { type Content, readContent, readHash } from "./readContent";
 import type { ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { fileChangeTasks } from "./threadTasks";
@@ -19,6 +19,10 @@ import { fileChangeTasks } from "./threadTasks";
  */
 export const readBaseline = async ({ snapshots }: ReviewedChat, row: Snapshot): Promise<Content | null> =>
   row.baselineExisted ? readContent(snapshots.pathOf(row.snapshotId, "baseline")) : null;
+
+/** Returns the hash of the file's baseline, or null if there was no file. */
+export const readBaselineHash = async ({ snapshots }: ReviewedChat, row: Snapshot): Promise<string | null> =>
+  row.baselineExisted ? readHash(snapshots.pathOf(row.snapshotId, "baseline")) : null;
 
 export const isAnyRejected = (decisions: AcceptedMap = {}): boolean =>
   Object.values(decisions).includes(false);
@@ -52,7 +56,7 @@ export const readWritten = async ({ snapshots }: ReviewedChat, { snapshotId, wri
  */
 export async function noteOutcome(chat: ReviewedChat, row: Snapshot, before: string | null): Promise<void> {
   row.reviewed = row.lastSeen;
-  const baseline = (await readBaseline(chat, row))?.hash ?? null;
+  const baseline = await readBaselineHash(chat, row);
   chat.snapshots.noteReview({ filePath: row.filePath, present: row.lastSeen, baseline }, before);
   if (row.lastSeen === baseline) chat.reverted(row.filePath);
 }

@@ -54,7 +54,7 @@ import { noticeChanges } from "./noticeChanges";
 import { openReviews } from "./openReviews";
 import { readHash } from "./readContent";
 import { placeOf, type Rename, wholeRenames } from "./renames";
-import { type ReviewedChat, readHashes, unrevertedRows } from "./reviewedChat";
+import { type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { undoReverts } from "./undoReverts";
 import { chatOf } from "./whichReview";
@@ -364,8 +364,7 @@ export function createFileChanges({ windows, threads, searched, ...options }: Op
       for (const follower of followers) await follower.mayWrite?.(chatId, "command");
       return reviewEach(chatId, async (chat) => {
         try {
-          for (const [row, hash] of await readHashes(unrevertedRows(chat)))
-            if (hash !== row.written) await noteOthersWork(chat, row);
+          for (const row of unrevertedRows(chat)) await noteOthersWork(chat, row);
           await keepMoved(chat, copies);
         } finally {
           if (!chat.runningCommands++) chat.commandsBegan = Date.now();

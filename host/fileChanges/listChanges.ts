@@ -1,7 +1,7 @@
 import type { ReviewSnapshotEntry, ReviewStats } from "../../contract";
-import { forgetReviewed, isAcceptedInPart, readAccepted, readBaseline } from "./accepted";
+import { forgetReviewed, isAcceptedInPart, readAccepted, readBaseline, readBaselineHash } from "./accepted";
 import { noteOthersWork } from "./noteWork";
-import { type Content, readContent, reviewTextOf, stampOf } from "./readContent";
+import { type Content, readContent, readHash, reviewTextOf } from "./readContent";
 import { backwards, movedPath, type Rename } from "./renames";
 import { hashOf, isChanged, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -39,47 +39,21 @@ export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
   return { entries, knownPaths: unrevertedRows(chat).map(({ filePath }) => filePath) };
 }
 
-/**
- * Counts changed files and lines. This runs after every edit, so only files that changed since the last call are
- * compared.
- */
+/** Counts changed files and lines. This runs after every edit, so it reads only files that have changed since. */
 export async function sumChanges(chat: ReviewedChat): Promise<ReviewStats> {
   const rows = unrevertedRows(chat);
   const sum = { rows: rows.length, visible: 0, pendingVisible: 0, totalAdded: 0, totalRemoved: 0 };
   for (const row of rows) {
-    const entry = await countRow(chat, row);
-    if (!entry) continue;
+    await noteOthersWork(chat, row);
+    if (!row.completed && !(await isChanged(chat, row))) continue;
     sum.visible++;
-    if (entry.completed) continue;
+    if (row.completed) continue;
+    const { added, removed } = await countOpenLines(chat, row);
     sum.pendingVisible++;
-    sum.totalAdded += entry.added;
-    sum.totalRemoved += entry.removed;
+    sum.totalAdded += added;
+    sum.totalRemoved += removed;
   }
   return sum;
-}
-
-type Count = Pick<ReviewSnapshotEntry, "completed" | "added" | "removed"> | null;
-
-const counts = new WeakMap<Snapshot, { state: string; count: Count }>();
-
-async function countRow(chat: ReviewedChat, row: Snapshot): Promise<Count> {
-  const { written, completed, decisions, renamed } = row;
-  const file = await stampOf(row.filePath);
-  // The count depends on the file and on its baseline, which is the stored text without the changes under review. When
-  // the user accepts or commits a change, the baseline is replaced.
-  const baseline = row.baselineExisted
-    ? await stampOf(chat.snapshots.pathOf(row.snapshotId, "baseline"))
-    : "none";
-  const state = file && baseline && JSON.stringify([file, baseline, written, completed, decisions, renamed]);
-  const known = counts.get(row);
-  if (state && known?.state === state) return known.count;
-  const { entry } = await compare(chat, row);
-  const count = entry && { completed: entry.completed, added: entry.added, removed: entry.removed };
-  // If others have changed the file, `compare` has noted this in the snapshot. Then `state` describes the old snapshot,
-  // so nothing is remembered.
-  const isSettled = state && row.written === written && !chat.beingWritten.has(row);
-  if (isSettled) counts.set(row, { state, count });
-  return count;
 }
 
 const movedFile = (renamed: Rename, filePath: string): Rename => ({
@@ -113,32 +87,35 @@ async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
     size: (shown ?? baseline)?.size,
     decisions: decisions ?? {},
     version: versionOf(baseline, shown),
-    ...(await countOpenLines(chat, row, baseline, current)),
+    ...(await countOpenLines(chat, row)),
     completed,
     moved: renamed && (hash === hashOf(baseline) ? renamed : movedFile(renamed, filePath)),
   };
   return { entry, hash };
 }
 
-/** how many lines were changed from one text to another, by the hashes of both */
+/** how many lines were changed, by the hashes of the compared texts */
 const counted = new Map<string, ChangedLines>();
 const MOST_COUNTED = 2000;
 
-/** Counts the changed lines that the user hasn't accepted yet. */
-async function countOpenLines(
-  chat: ReviewedChat,
-  row: Snapshot,
-  baseline: Content | null,
-  current: Content | null,
-): Promise<ChangedLines> {
-  const before = isAcceptedInPart(row)
+/** Counts the changed lines that the user hasn't accepted yet. The texts are only read if they have changed. */
+async function countOpenLines(chat: ReviewedChat, row: Snapshot): Promise<ChangedLines> {
+  const { snapshots, threads } = chat;
+  const isInPart = isAcceptedInPart(row);
+  const decided = isInPart && [row.decisions, await readHash(snapshots.pathOf(row.snapshotId, "proposed"))];
+  const hash = await readHash(row.filePath);
+  const key = JSON.stringify([hash, await readBaselineHash(chat, row), decided]);
+  const known = counted.get(key);
+  if (known) return known;
+  const current = await readContent(row.filePath);
+  const before = isInPart
     ? reviewTextOf(Buffer.from((await readAccepted(chat, row)) ?? ""))
-    : baseline;
+    : await readBaseline(chat, row);
   const texts = [before?.text ?? "", current?.text ?? ""] as const;
-  const key = `${hashOf(before)} ${hashOf(current)}`;
-  const count = counted.get(key) ?? (await chat.threads.run(fileChangeTasks.countChangedLines, ...texts));
+  const count = await threads.run(fileChangeTasks.countChangedLines, ...texts);
   if (counted.size >= MOST_COUNTED) counted.clear();
-  counted.set(key, count);
+  // Somebody may have changed the file meanwhile.
+  if (hashOf(current) === hash) counted.set(key, count);
   return count;
 }
 

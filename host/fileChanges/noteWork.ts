@@ -10,7 +10,7 @@ import { dirname } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { readIdentity } from "../disk/identityOf";
 import { inEncodingOf } from "../disk/writeFile";
-import { forgetReviewed, readBaseline, settleDecisions } from "./accepted";
+import { forgetReviewed, readBaselineHash, settleDecisions } from "./accepted";
 import { noteOthersLines, readOwn } from "./othersLines";
 import { holdsConflict, type ReviewText, readContent, readHash } from "./readContent";
 import { hashOf, type ReviewedChat, readHashes, unrevertedRows } from "./reviewedChat";
@@ -101,12 +101,12 @@ export async function moveToBaseline(
 ): Promise<void> {
   const { snapshots } = chat;
   if (row.completed || row.written === undefined || chat.beingWritten.has(row)) return;
+  if ((await readHash(row.filePath)) === row.written) return;
   const current = await readContent(row.filePath);
   const hash = hashOf(current);
-  if (hash === row.written) return;
   await settleDecisions(chat, row);
   // The baseline of a file that was only moved is gone, now that others have changed the file.
-  const baseline = row.isOnlyMoved ? row.written : hashOf(await readBaseline(chat, row));
+  const baseline = row.isOnlyMoved ? row.written : await readBaselineHash(chat, row);
   let changes = findChanges(row, hash, baseline ?? null);
   // While a merge has conflicts, the file holds both versions. Only the settled text tells what is left of the chat's.
   if (changes !== "none" && holdsConflict(current)) return;

@@ -92,7 +92,7 @@ const CLOCK_TICK_MS = 100;
  * Identifies a file's state by its size and times. Returns undefined just after a change, since another change could
  * leave the same time.
  */
-export async function stampOf(filePath: string): Promise<string | undefined> {
+async function stampOf(filePath: string): Promise<string | undefined> {
   const stats = await stat(filePath, { bigint: true }).catch(() => null);
   if (!stats || Date.now() - Number(stats.ctimeMs) < CLOCK_TICK_MS) return undefined;
   return `${stats.ino} ${stats.size} ${stats.mtimeNs} ${stats.ctimeNs}`;

@@ -6,12 +6,12 @@ import { inPortions } from "../async/inPortions";
 import { OWN_DOCUMENT } from "../disk/documents";
 import { renameEntry } from "../disk/editTree";
 import { isInside } from "../disk/followLinks";
-import { readBaseline } from "./accepted";
+import { readBaselineHash } from "./accepted";
 import { noteMove } from "./chatWrite";
 import { removeMadeFolders } from "./madeFolders";
 import { readHash } from "./readContent";
 import { backwards, freeName, movedPath, type Rename } from "./renames";
-import { hashOf, isChanged, type ReviewedChat, unrevertedRows } from "./reviewedChat";
+import { isChanged, type ReviewedChat, unrevertedRows } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
 export interface ReviewRenames {
@@ -64,7 +64,7 @@ export async function renameReverted(
     // Since then, the file may have been deleted or renamed again.
     if (present === to || !isInside(row.filePath, from) || !existsSync(present)) return true;
     const taken = await readHash(chat.snapshots.pathOf(row.snapshotId, "reverted"));
-    const isOnlyRenamed = taken === hashOf(await readBaseline(chat, row));
+    const isOnlyRenamed = taken === (await readBaselineHash(chat, row));
     if (!isUndo) {
       const others = unrevertedRows(chat).filter(({ filePath }) => isInside(filePath, from));
       const areChanged = await Promise.all(others.map((other) => isChanged(chat, other)));

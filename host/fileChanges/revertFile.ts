@@ -2,7 +2,7 @@ import { basename } from "node:path";
 import { hostText, type RevertedFile, type RevertResult } from "../../contract";
 import { versionsOf } from "../disk/keepVersion";
 import { inEncodingOf } from "../disk/writeFile";
-import { isAcceptedInPart, noteOutcome, readAccepted, readBaseline } from "./accepted";
+import { isAcceptedInPart, noteOutcome, readAccepted, readBaseline, readBaselineHash } from "./accepted";
 import { keepPresent, keepUsersVersion } from "./keepUsersVersion";
 import { noteOthersWork } from "./noteWork";
 import { losesOthersLines } from "./othersLines";
@@ -47,7 +47,7 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
   if (isLoss && !keptVersion) return leftMixed(row);
   const accepted = await inEncodingOf(filePath, text, snapshots.pathOf(row.snapshotId, "baseline"));
   // The chat may have only moved the file. Its baseline then already is a copy of it.
-  const isAsBefore = hashOf(current) === hashOf(await readBaseline(chat, row));
+  const isAsBefore = hashOf(current) === (await readBaselineHash(chat, row));
   const source = isAsBefore ? snapshots.pathOf(row.snapshotId, "baseline") : filePath;
   if (current) await snapshots.keep(row.snapshotId, "reverted", source);
   // Once the user has worked on a letter, each version of it can be one that they saved while a command ran.

@@ -2,6 +2,7 @@ import { basename } from "node:path";
 import { inPortions } from "../async/inPortions";
 import type { Threads } from "../threads/threads";
 import type { TellUser } from "../windows/tellUser";
+import { readBaselineHash } from "./accepted";
 import { type Content, type ReviewText, readContent, readHash } from "./readContent";
 import type { ChatSnapshots, Snapshot } from "./snapshots";
 
@@ -59,13 +60,13 @@ export const readHashes = (rows: readonly Snapshot[]): Promise<[Snapshot, string
  * Whether the file has anything to review and to revert, which can also be just its name. If the chat's changes were
  * committed, or somebody has taken them back, it hasn't.
  */
-export async function isChanged({ snapshots }: ReviewedChat, row: Snapshot): Promise<boolean> {
-  const { snapshotId, baselineExisted, decisions, renamed, away } = row;
+export async function isChanged(chat: ReviewedChat, row: Snapshot): Promise<boolean> {
+  const { baselineExisted, decisions, renamed, away } = row;
   const present = await readHash(row.filePath);
   // The file may have been elsewhere for a moment, for example because of `git stash`.
   if (renamed && renamed.from !== renamed.to && present !== null) return true;
   if (away !== undefined) return false;
-  const baseline = baselineExisted ? await readHash(snapshots.pathOf(snapshotId, "baseline")) : null;
+  const baseline = await readBaselineHash(chat, row);
   // A file whose stored text is lost counts as changed, so that the user learns that it can't be reverted.
   const isLost = baselineExisted && baseline === null;
   return isLost || decisions !== undefined || present !== baseline;

@@ -3,11 +3,11 @@ import { hostText } from "../../contract";
 import { isOpenElsewhere, OWN_DOCUMENT } from "../disk/documents";
 import { inEncodingOf, writeProjectFile } from "../disk/writeFile";
 import { moveToTrash } from "../system/trash/moveToTrash";
-import { noteOutcome, readBaseline } from "./accepted";
+import { noteOutcome, readBaselineHash } from "./accepted";
 import { removeMadeFolders } from "./madeFolders";
 import { noteOwnWrite } from "./noteWork";
 import { hashOfBytes, readHash } from "./readContent";
-import { hashOf, type ReviewedChat, readUntouched } from "./reviewedChat";
+import { type ReviewedChat, readUntouched } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
 /**
@@ -92,7 +92,7 @@ export async function settleWrites(chat: ReviewedChat): Promise<void> {
     const present = await readHash(row.filePath);
     if (present !== hash) {
       // If the snapshot was made only for this write, it's deleted, since the write was never made.
-      const isNeedless = row.written === undefined && present === hashOf(await readBaseline(chat, row));
+      const isNeedless = row.written === undefined && present === (await readBaselineHash(chat, row));
       if (isNeedless) await snapshots.forget(row);
       continue;
     }
