@@ -1,4 +1,5 @@
 import type { ReviewSnapshotEntry, ReviewStats } from "../../contract";
+import { inPortions } from "../async/inPortions";
 import { forgetReviewed, isAcceptedInPart, readAccepted, readBaseline, readBaselineHash } from "./accepted";
 import { noteOthersWork } from "./noteWork";
 import { type Content, readContent, readHash, reviewTextOf } from "./readContent";
@@ -43,16 +44,16 @@ export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
 export async function sumChanges(chat: ReviewedChat): Promise<ReviewStats> {
   const rows = unrevertedRows(chat);
   const sum = { rows: rows.length, visible: 0, pendingVisible: 0, totalAdded: 0, totalRemoved: 0 };
-  for (const row of rows) {
+  await inPortions(rows, async (row) => {
     await noteOthersWork(chat, row);
-    if (!row.completed && !(await isChanged(chat, row))) continue;
+    if (!row.completed && !(await isChanged(chat, row))) return;
     sum.visible++;
-    if (row.completed) continue;
+    if (row.completed) return;
     const { added, removed } = await countOpenLines(chat, row);
     sum.pendingVisible++;
     sum.totalAdded += added;
     sum.totalRemoved += removed;
-  }
+  });
   return sum;
 }
 
