@@ -119,11 +119,13 @@ async function callAddress(reach: Reach): Promise<Reached | Failure> {
     },
   });
 
+  let refusal: Failure | undefined;
   try {
     return await connect(!hasOwnKey && (await signIn.hasTokens()));
   } catch (error) {
     if (!wantsSignIn(error)) throw error;
     if (!(await reach.maySignIn())) return SIGN_IN_NEEDED;
+    refusal = refusalOf(error);
   }
 
   const listener = await signIn.listen(signal);
@@ -135,6 +137,7 @@ async function callAddress(reach: Reach): Promise<Reached | Failure> {
       async (error) => {
         if (!needsSignIn(error)) throw error;
         const address = signIn.address();
+        refusal = undefined;
         signal.throwIfAborted();
         const opened = reach.onSigningIn(address).catch((failure) => {
           throw new Error(hostText("mcpNoBrowser", { reason: messageOf(failure) }));
@@ -145,7 +148,8 @@ async function callAddress(reach: Reach): Promise<Reached | Failure> {
     );
     return await connect(true);
   } catch (error) {
-    return signInFailure(messageOf(error));
+    // Many servers have no sign-in and want a key instead. The first answer says so better than the failed attempt.
+    return refusal ?? signInFailure(messageOf(error));
   } finally {
     listener.close();
   }

@@ -1,6 +1,33 @@
+import { once } from "node:events";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { expect, it, onTestFinished } from "vitest";
 import { startGuardedServer } from "../../../tests/support/mcp/guardedServer";
-import { reachServer } from "./reachServer";
+import { type Reach, reachServer } from "./reachServer";
+
+const reachAt = (url: string, vault: Reach["vault"], maySignIn: boolean) =>
+  reachServer({
+    config: { type: "http", url },
+    cwd: "",
+    vault,
+    signal: new AbortController().signal,
+    maySignIn: async () => maySignIn,
+    onSigningIn: async () => {},
+    roots: async () => [],
+    onListChanged: () => {},
+    onClosed: () => {},
+  });
+
+it("says that a server without a sign-in may want a key", async () => {
+  const server = createServer((_request, response) => response.writeHead(401).end('{"error":"No token"}'));
+  await once(server.listen(0, "127.0.0.1"), "listening");
+  onTestFinished(() => void server.close());
+  const { port } = server.address() as AddressInfo;
+  const vault = { read: async () => ({}), write: async () => {} };
+  expect(await reachAt(`http://127.0.0.1:${port}/mcp`, vault, true)).toMatchObject({
+    error: expect.stringMatching(/401 Unauthorized.*key/),
+  });
+});
 
 it("stays signed in when several projects and requests renew an expired access at once", async () => {
   const server = await startGuardedServer();
@@ -12,22 +39,13 @@ it("stays signed in when several projects and requests renew an expired access a
     record: JSON.stringify({ url, port: 1, client: { client_id: "client", issuer }, tokens }),
   };
   const reach = async () => {
-    const reached = await reachServer({
-      config: { type: "http", url },
-      cwd: "",
-      vault: {
-        read: async () => stored,
-        write: async (record) => {
-          stored = record;
-        },
+    const vault = {
+      read: async () => stored,
+      write: async (record: Record<string, string>) => {
+        stored = record;
       },
-      signal: new AbortController().signal,
-      maySignIn: async () => false,
-      onSigningIn: async () => {},
-      roots: async () => [],
-      onListChanged: () => {},
-      onClosed: () => {},
-    });
+    };
+    const reached = await reachAt(url, vault, false);
     if ("error" in reached) throw new Error(reached.error);
     onTestFinished(reached.close);
     return reached;

@@ -92,6 +92,13 @@ export function webTransport(
 const statusOf = (error: unknown) =>
   error instanceof StreamableHTTPError || error instanceof SseError ? error.code : undefined;
 
+const ASTRAY = ' Check the path of its URL, and whether its type is "http" or "sse".';
+const HINTS: Record<number, string> = {
+  401: ' If it wants a key, add it as a header, such as "Authorization" with the value "Bearer …".',
+  404: ASTRAY,
+  405: ASTRAY,
+};
+
 /**
  * Returns a short error if the server refused a request with an HTTP status. The response itself is often a whole page,
  * so only `errorDetail` holds it.
@@ -99,9 +106,7 @@ const statusOf = (error: unknown) =>
 export function refusalOf(error: unknown): { error: string; errorDetail: string } | undefined {
   const status = statusOf(error);
   if (!status || !STATUS_CODES[status]) return undefined;
-  const isAstray = status === 404 || status === 405;
-  const hint = isAstray ? ' Check the path of its URL, and whether its type is "http" or "sse".' : "";
-  const short = `The server answered ${status} ${STATUS_CODES[status]}.${hint}`;
+  const short = `The server answered ${status} ${STATUS_CODES[status]}.${HINTS[status] ?? ""}`;
   return { error: short, errorDetail: `${short}\n${(error as Error).message}` };
 }
 
