@@ -195,6 +195,8 @@ export interface BackgroundTask {
   background?: boolean;
   createdAt: number;
   completedAt?: number;
+  /** set if the task was still running when Vantre ended */
+  isBrokenOff?: boolean;
   toolHistory?: { name: string; preview?: string; ts: number }[];
   /** an agent's report, or the end of a command's output */
   result?: string;

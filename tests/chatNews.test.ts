@@ -99,6 +99,25 @@ it.each(Object.entries(cases))(
   },
 );
 
+it.each(["SIGTERM", "SIGKILL"] as const)(
+  "after %s, the chat shows that its command was broken off, and wakes no model",
+  async (signal) => {
+    await beginTask();
+    await page.close();
+    await testbed.restart(signal);
+    testbed.client.close();
+    page = await openWindow(browser, testbed.vantre.address);
+    const note = page.getByText("What still ran in the background was broken off");
+    await note.waitFor();
+    expect(told()).toEqual([]);
+    testbed.provider.nextRound("I start it again.");
+    await send("What came out?");
+    await page.getByText("I start it again.").waitFor();
+    expect(JSON.stringify(told())).toContain("was broken off when Vantre ended");
+    await note.waitFor({ state: "detached" });
+  },
+);
+
 it.each(["between two turns", "during a turn"])(
   "news that came %s isn't told again after a reload at the agent's next question",
   async (when) => {

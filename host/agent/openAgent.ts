@@ -48,7 +48,7 @@ import { createAgents } from "./tasks/agents";
 import { createBackgroundCommands } from "./tasks/backgroundCommands";
 import { createErrands } from "./tasks/errands";
 import { type Notifications, openNotifications } from "./tasks/notifications";
-import { openTasks, type Tasks } from "./tasks/tasks";
+import { BROKEN_OFF, openTasks, type Tasks } from "./tasks/tasks";
 import { createToolTable, onFirstUse, type ToolTable } from "./tools/toolTable";
 
 export interface AgentNeeds {
@@ -120,7 +120,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
         taskId: id,
         type: type === "agent" ? "agent_completed" : "process_completed",
         outcome: status,
-        summary: `${name} was broken off when Vantre ended`,
+        summary: `${name} ${BROKEN_OFF}`,
       },
       true,
     );
@@ -254,7 +254,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     madeDocuments,
     shells,
     close: async () => {
-      await Promise.all([runs.abortAll(), tasks.stopAll()]);
+      await Promise.all([runs.abortAll(), tasks.close()]);
       await Promise.all([shells.stopAll(), tasks.saved()]);
     },
   };

@@ -14,7 +14,7 @@ it("begins the output of a command anew before it fills the disk, and goes on fr
     await rm(folder, { recursive: true });
   });
   const update = vi.fn();
-  const tasks = { add: vi.fn(), update, isAwaited: () => true };
+  const tasks = { add: vi.fn(), get: () => null, update, isAwaited: () => true };
   const commands = createBackgroundCommands(shells, tasks, { add: vi.fn() }, 100_000);
   const outputFile = join(folder, "out.txt");
   await commands.start({
@@ -38,7 +38,8 @@ it("tells a command that has ended by itself from a server that was stopped", as
   onTestFinished(() => rm(folder, { recursive: true, maxRetries: 10 }));
   const [add, update] = [vi.fn(), vi.fn()];
   const whenEnded = async (wasStopped: boolean) => (wasStopped ? "" : "Over.");
-  const commands = createBackgroundCommands(shells, { add, update, isAwaited: () => true }, { add: vi.fn() });
+  const tasks = { add, get: () => null, update, isAwaited: () => true };
+  const commands = createBackgroundCommands(shells, tasks, { add: vi.fn() });
   const about = { cwd: folder, env: {}, chatId: "chat", toolCallId: "call", whenEnded };
   for (const command of ["exit 3", "sleep 60", "sleep 61"])
     await commands.start({ ...about, command, outputFile: () => join(folder, `${command}.txt`) });

@@ -5,7 +5,7 @@ import type { TaskStatus } from "../../../contract";
 import { MOST_STORED_BYTES, type Shells } from "../commands/shells";
 import type { Notifications } from "./notifications";
 import { readOutput } from "./readOutput";
-import type { Tasks } from "./tasks";
+import { BROKEN_OFF, type Tasks } from "./tasks";
 
 interface BackgroundCommand {
   command: string;
@@ -48,7 +48,7 @@ function keepShort(outputFile: () => string, mostBytes: number): () => void {
 
 export const createBackgroundCommands = (
   shells: Shells,
-  tasks: Pick<Tasks, "add" | "isAwaited" | "update">,
+  tasks: Pick<Tasks, "add" | "get" | "isAwaited" | "update">,
   notifications: Pick<Notifications, "add">,
   mostBytes = MOST_STORED_BYTES,
 ): BackgroundCommands => ({
@@ -95,7 +95,8 @@ export const createBackgroundCommands = (
         tasks.update(id, { status, completedAt: Date.now(), exitCode, outputFile, result: text });
         if (awaited) return;
         const killed = code === null ? "was killed" : `ended with exit code ${code}`;
-        const end = stopped ? "was stopped" : killed;
+        const stop = tasks.get(id)?.isBrokenOff ? BROKEN_OFF : "was stopped";
+        const end = stopped ? stop : killed;
         const news = {
           sessionId: chatId,
           taskId: id,

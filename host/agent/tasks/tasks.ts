@@ -17,7 +17,7 @@ interface TaskControl {
 
 /** The background commands and the agents that chats have started, including those that have ended. */
 export interface Tasks {
-  /** tasks that were running when the program last ended */
+  /** tasks that were running when the program last ended without stopping them, for example because it crashed */
   readonly interrupted: BackgroundTask[];
   add(task: BackgroundTask, control: TaskControl): void;
   /** changes a task and tells Vantre's windows, which hear of small changes at most once a second */
@@ -35,7 +35,11 @@ export interface Tasks {
   remove(chatId: string, keptAgents?: ReadonlySet<string>): Promise<void>;
   sendAllTo(page: Caller): Promise<void>;
   saved(): Promise<void>;
+  /** stops all tasks because the program ends */
+  close(): Promise<void>;
 }
+
+export const BROKEN_OFF = "was broken off when Vantre ended";
 
 export const lastSteps = ({ toolHistory = [] }: Pick<BackgroundTask, "toolHistory">): string =>
   ["Last steps:", ...toolHistory.slice(-20).map(({ name, preview = "" }) => `${name} ${preview}`)].join("\n");
@@ -55,6 +59,7 @@ export async function openTasks(dataDir: string, windows: Windows): Promise<Task
   const waiting = new Map<string, Set<() => void>>();
   const progress = new Map<string, NodeJS.Timeout>();
   const writes = new Map<string, Promise<unknown>>();
+  let isClosing = false;
 
   const fileOf = (id: string) => join(folder, `${id}.json`);
   function store(task: BackgroundTask): void {
@@ -69,7 +74,7 @@ export async function openTasks(dataDir: string, windows: Windows): Promise<Task
   for (const stored of await readStored(folder)) {
     const task: BackgroundTask = isOver(stored)
       ? stored
-      : { ...stored, status: "cancelled", completedAt: Date.now() };
+      : { ...stored, status: "cancelled", completedAt: Date.now(), isBrokenOff: true };
     tasks.set(task.id, task);
     if (task === stored) continue;
     interrupted.push(task);
@@ -99,6 +104,7 @@ export async function openTasks(dataDir: string, windows: Windows): Promise<Task
       const before = tasks.get(taskId);
       if (!before || isOver(before)) return;
       const task = { ...before, ...change };
+      if (isClosing && task.status === "cancelled") task.isBrokenOff = true;
       tasks.set(taskId, task);
       if (task.status === before.status && task.background === before.background) {
         if (!progress.has(taskId))
@@ -153,6 +159,10 @@ export async function openTasks(dataDir: string, windows: Windows): Promise<Task
         windows.send(page, "task:registered", { task });
         if (index % TOLD_AT_ONCE === 0) await new Promise(setImmediate);
       }
+    },
+    close() {
+      isClosing = true;
+      return self.stopAll();
     },
     saved: async () => {
       await Promise.all(writes.values());

@@ -12,6 +12,7 @@ import { useAuthStore, useProviders } from "../../core";
 import { ReviewChangesButton } from "../../edits";
 import { formatDecimal, useTranslation } from "../../i18n";
 import { CheckIcon, CopyIcon, Tooltip, useCopied, useNow } from "../../kit";
+import { useTaskRegistryStore } from "../../notices";
 import { useChatField } from "../chatContext/chatSelectors";
 import { formatCountdown } from "../format/durations";
 import { usePermissionStore } from "../permissions/permissionStore";
@@ -95,6 +96,7 @@ export function ResponseFootnote(props: ResponseFootnoteProps) {
           <Amounts data={data} />
         </div>
         {recovery}
+        {isLatest && <BrokenOffNote sessionId={sessionId} timestamp={message.timestamp} />}
         {data.usage?.promptCutAt && (
           <span className={styles.failure}>
             {t("chat:errors.notice.promptCut", { tokens: data.usage.promptCutAt })}
@@ -197,6 +199,18 @@ function Amounts({ data }: { data: AssistantMessageData }) {
       {cacheRate > 0 && <Metric>[{t("chat:footnote.cached", { percent: Math.round(cacheRate) })}]</Metric>}
     </>
   );
+}
+
+/** Says that Vantre's end has broken off what the chat had in the background. The model hears of it in the next turn. */
+function BrokenOffNote({ sessionId, timestamp }: { sessionId: string; timestamp: Date }) {
+  const { t } = useTranslation();
+  const since = toTimeMs(timestamp) ?? 0;
+  const isBrokenOff = useTaskRegistryStore(({ getTasksBySession }) =>
+    getTasksBySession(sessionId).some(
+      (task) => task.isBrokenOff && task.background && (task.completedAt ?? 0) > since,
+    ),
+  );
+  return isBrokenOff && <span className={styles.failure}>{t("chat:footnote.backgroundBrokenOff")}</span>;
 }
 
 interface FailureNoteProps {
