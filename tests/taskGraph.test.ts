@@ -226,6 +226,11 @@ it("comes back stopped after the host was killed, does no finished work twice, a
   await page.locator("[role=tab]", { has: page.locator("[data-status=attention]") }).click();
   await page.getByText("3 tasks · 1 completed · 1 interrupted").waitFor();
   await page.getByTestId("dag-needs-input-b").getByText("Interrupted.").waitFor();
+  await page.getByTestId("dag-review-dashboard").click();
+  const summary = page.getByTestId("dag-needs-attention-summary");
+  await summary.getByText("Resume the plan first.").waitFor();
+  expect(await summary.getByRole("button").count()).toBe(0);
+  await page.keyboard.press("Escape");
   const before = turns.length;
   await page.getByTestId("resume-dag").click();
   await page.getByText("Plan completed: 3/3 tasks").waitFor();
@@ -277,6 +282,7 @@ it("takes the answer about a stuck task also after a reload, which has stopped t
   await page.getByText("Once more?").waitFor();
   await page.reload();
   await page.getByTestId("resume-dag").waitFor();
+  expect(await page.getByTestId("dag-resolve-in-chat-a").count()).toBe(0);
   isStuck = false;
   testbed.provider.nextRound({ call: "ResolveDAGTask", input: { taskId: "a", action: "retry" } });
   await page.getByTestId("question-dialog").getByRole("textbox").fill("Yes");

@@ -99,6 +99,12 @@ export const wasCutShort = (
   task: DagTask,
 ): boolean => isInterrupted && isRestored && isActivePhase(displayKey(task));
 
+/** Whether only a running plan can go on with the task or ask the user about it, and the plan is stopped. */
+export const needsResume = (
+  session: Pick<DagSession, "isExecuting" | "isInterrupted" | "isRestored">,
+  task: DagTask,
+): boolean => !session.isExecuting && (task.phase === "human_review" || wasCutShort(session, task));
+
 /** Whether the task's agent waits for a permission in its own chat, which usually isn't visible. */
 export const isAsking = (
   { isExecuting }: Pick<DagSession, "isExecuting">,

@@ -15,7 +15,14 @@ import {
 } from "../../kit";
 import { useHasQuestion } from "../../transcript";
 import { dagActions, useDAGForSession } from "../store/dagStore";
-import { type DagSession, isAsking, judgementOf, tasksNeedingInput, wasCutShort } from "../store/session";
+import {
+  type DagSession,
+  isAsking,
+  judgementOf,
+  needsResume,
+  tasksNeedingInput,
+  wasCutShort,
+} from "../store/session";
 import styles from "./DAGPlanCard.module.css";
 import { PHASE_CONFIG } from "./look";
 import { Chip, Progress } from "./marks";
@@ -155,19 +162,20 @@ function Tasks({ tasks }: { tasks: DagTask[] }) {
 function DAGNeedsInputSection({ sessionId, session, tasks }: PlanProps & { tasks: DagTask[] }) {
   const { t } = useTranslation();
   const openChild = useOpenChild(sessionId);
-  // A permission is given in the agent's own chat. A review takes place in the plan's chat, but only while
-  // the plan runs. Everything else is decided in mission control.
+  // A permission is given in the agent's own chat, and a review takes place in the plan's chat. Everything else is
+  // decided in mission control.
   const resolve = (task: DagTask) => {
     const { id, phase, title, asksInChat: chatId } = task;
     if (chatId && isAsking(session, task)) openChild({ chatId, title });
-    else if (phase === "human_review" && session.isExecuting) dagActions.resolveTaskInChat(sessionId, id);
+    else if (phase === "human_review") dagActions.resolveTaskInChat(sessionId, id);
     else dagActions.reviewTask(sessionId, id);
   };
   const reasonOf = (task: DagTask) => {
     if (isAsking(session, task)) return t("chat:subagent.permission.required");
     if (wasCutShort(session, task)) return t("chat:missionControl.needsAttention.interrupted");
     const question = judgementOf(task.revisionVerdict)?.whatToLookAt;
-    return [task.pauseInfo?.message ?? task.failReason, question].filter(Boolean).join(" ");
+    const hint = needsResume(session, task) && t("chat:missionControl.needsAttention.resumeFirst");
+    return [task.pauseInfo?.message ?? task.failReason, question, hint].filter(Boolean).join(" ");
   };
   return (
     <div className={styles.needs} data-testid="dag-needs-input-card">
@@ -182,7 +190,7 @@ function DAGNeedsInputSection({ sessionId, session, tasks }: PlanProps & { tasks
             {t("chat:missionControl.needsAttention.taskTitle", { title: task.title })}{" "}
             <span>— {reasonOf(task)}</span>
           </p>
-          {!wasCutShort(session, task) && (
+          {!needsResume(session, task) && (
             <Button data-testid={`dag-resolve-in-chat-${task.id}`} onClick={() => resolve(task)}>
               {t("chat:missionControl.needsAttention.resolve")}
               <ArrowRightIcon size={13} />

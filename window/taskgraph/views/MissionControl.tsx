@@ -3,7 +3,7 @@ import { useTranslation } from "../../i18n";
 import { ArrowRightIcon, Button, CloseIcon, IconButton, PlanIcon, Segmented, WarningIcon } from "../../kit";
 import { chatsThatShow, useOpenRequests } from "../../transcript";
 import { dagActions, useDAGForSession } from "../store/dagStore";
-import { type DagSession, tasksNeedingInput } from "../store/session";
+import { type DagSession, needsResume, tasksNeedingInput } from "../store/session";
 import { listHumanReviewTaskIds, resolutionPosition } from "../store/taskTree";
 import { DAGGraph } from "./DAGGraph";
 import styles from "./MissionControl.module.css";
@@ -153,6 +153,7 @@ function NeedsAttentionSummary({ sessionId, session }: PlanProps) {
   if (!count) return null;
   const reviews = listHumanReviewTaskIds(session.tasks);
   const position = session.isExecuting ? resolutionPosition(reviews, session.resolvingTaskId) : null;
+  const decidable = waiting.find((task) => !needsResume(session, task));
   return (
     <Notice tone="warning" data-testid="dag-needs-attention-summary">
       <WarningIcon size={14} />
@@ -166,10 +167,10 @@ function NeedsAttentionSummary({ sessionId, session }: PlanProps) {
               { count },
             )}
       </p>
-      {reviews.length > 0 ? (
+      {!decidable || (session.isExecuting && reviews.length > 0) ? (
         <ResolveInChatButton sessionId={sessionId} />
       ) : (
-        <Button onClick={() => dagActions.selectTask(sessionId, waiting[0].id)}>
+        <Button onClick={() => dagActions.selectTask(sessionId, decidable.id)}>
           {t("chat:missionControl.needsAttention.resolve")}
           <ArrowRightIcon size={13} />
         </Button>

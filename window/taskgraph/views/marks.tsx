@@ -109,19 +109,15 @@ export function ResolveInChatButton({
   testId?: string;
 }) {
   const { t } = useTranslation();
-  // Decisions are possible only while the plan runs.
   const isExecuting = useDAGStore(({ sessions }) => sessions.get(sessionId)?.isExecuting);
   return (
     <Decisions sessionId={sessionId}>
-      <Button
-        data-testid={testId}
-        disabled={!isExecuting}
-        onClick={() => dagActions.resolveTaskInChat(sessionId, taskId)}
-      >
-        {t("chat:missionControl.needsAttention.resolveInChat")}
-        <ArrowRightIcon size={13} />
-      </Button>
-      {!isExecuting && (
+      {isExecuting ? (
+        <Button data-testid={testId} onClick={() => dagActions.resolveTaskInChat(sessionId, taskId)}>
+          {t("chat:missionControl.needsAttention.resolveInChat")}
+          <ArrowRightIcon size={13} />
+        </Button>
+      ) : (
         <span className={styles.hint}>{t("chat:missionControl.needsAttention.resumeFirst")}</span>
       )}
     </Decisions>
