@@ -197,6 +197,20 @@ it("tells two mentioned files of one name apart", async () => {
   await page.locator(".monaco-editor").getByText("the only one").waitFor();
 });
 
+it("shows the line that a link in a reply names, also if the file is open at another place", async () => {
+  const lines = Array.from({ length: 1000 }, (_, index) => `line ${index + 1}.`);
+  await writeFile(join(project.path, "long.txt"), lines.join("\n"));
+  provider.nextRound("See `long.txt:900` and `long.txt:20`.");
+  await page.keyboard.type("Where?");
+  await page.keyboard.press("Enter");
+  await page.getByTestId("stop-button").waitFor({ state: "detached" });
+  for (const line of [900, 20]) {
+    await page.getByRole("tab").first().click();
+    await page.getByText(`long.txt:${line}`, { exact: true }).click();
+    await page.locator(".monaco-editor").getByText(`line ${line}.`, { exact: true }).waitFor();
+  }
+});
+
 it("sends a mentioned file whole where the model has no tools to read it", async () => {
   await page.keyboard.press("ControlOrMeta+.");
   await page.getByLabel("Workflow mode: Manual").waitFor();

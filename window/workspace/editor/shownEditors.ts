@@ -12,7 +12,7 @@ interface ShownFile {
   path: string;
 }
 
-/** The editor's option to scroll without an animation. */
+/** The editor's option to scroll without an animation. In an editor that has only just appeared, one would end early. */
 const IMMEDIATE = 1;
 
 /** The visible editors, by their file. */
@@ -39,7 +39,7 @@ function goTo(codeEditor: editor.IStandaloneCodeEditor, { line, match, isOfPrevi
   if (isOfPreview && codeEditor.getVisibleRanges().some((visible) => visible.containsPosition(position)))
     return;
   codeEditor.setSelection(range);
-  codeEditor.revealRangeInCenter(range, isOfPreview ? IMMEDIATE : undefined);
+  codeEditor.revealRangeInCenter(range, IMMEDIATE);
   if (!isUserWriting()) codeEditor.focus();
 }
 
