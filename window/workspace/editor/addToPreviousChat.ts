@@ -45,7 +45,8 @@ export function addToPreviousChat(codeEditor: editor.IStandaloneCodeEditor, tabs
       if (!path || !selection || selection.isEmpty() || !chat) return;
       const { startLine, endLine } = selectionToLineRange(selection);
       const { appendCodeRefToSession, requestFocus } = promptInputStore.getState();
-      appendCodeRefToSession(chat.id, codeReferenceToken(makeCodeReference(path, startLine, endLine)));
+      const token = codeReferenceToken(makeCodeReference(path, startLine, endLine));
+      appendCodeRefToSession(chat.id, `${token} `);
       tabs.getState().setActiveTabId(chat.id);
       requestFocus();
     },
