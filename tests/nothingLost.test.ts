@@ -440,16 +440,22 @@ it("keeps an unsaved line below a saved one that git puts away and brings back",
   await expect.poll(() => readFile(at("list.txt"), "utf8")).toBe("one\ntwo\nthree\nfour\n");
 });
 
-it("tells the model which files hold changes that the user hasn't saved", async () => {
-  await writeFile(at("draft.txt"), "one\n");
+it("tells the model which files hold changes that the user hasn't saved, and shows it the lines that they mean", async () => {
+  await writeFile(at("draft.txt"), "one\n<two/>\nthree\n");
   await openFile("draft.txt");
   await page.locator(".monaco-editor .view-line").first().click();
-  await page.keyboard.type("more");
-  await page.getByRole("tab", { name: "Chat" }).click();
+  await page.keyboard.press("Home");
+  await page.keyboard.type("more\n");
+  const line = page.locator(".monaco-editor .view-line", { hasText: "two" });
+  await line.click({ clickCount: 3 });
+  await line.click({ button: "right" });
+  // The editor's menu takes no click that ends just after it has opened.
+  await page.getByText("Add to previous chat").click({ delay: 200 });
   provider.nextRound("Save it first.");
   await send("Look at my draft");
   await page.getByText("Save it first.").waitFor();
   expect(lastRound()).toMatch(/aren't saved to disk yet: \W*draft\.txt/);
+  expect(lastRound()).toMatch(/draft\.txt\W* lines-in-editor=\W*3\W*>\\n&lt;two\/>\\n<\/file-selection>/);
 });
 
 it("sends no prompt twice that was too long, and offers no summary once that has failed", async () => {

@@ -17,7 +17,7 @@ export { useFeatureAnnouncementStore } from "./banners/announcements/featureAnno
 export { composerForContext, composerForTranscript } from "./forRoomsBelow";
 export { handleTerminalCapture, type TerminalOutput } from "./intake/handleTerminalCapture";
 export { handOverFile } from "./intake/handOverFile";
-export { connectComposer } from "./needs";
+export { type ComposerNeeds, connectComposer } from "./needs";
 export { abortSessionWorkflow } from "./stop/abortSessionWorkflow";
 export { followStops } from "./stop/followStops";
 export { stopChat } from "./stop/stopChat";

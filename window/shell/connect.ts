@@ -16,7 +16,7 @@ import {
   transcriptForContext,
   transcriptForEngine,
 } from "../transcript";
-import { workspaceForChat, workspaceForTranscript } from "../workspace";
+import { workspaceForChat, workspaceForComposer, workspaceForTranscript } from "../workspace";
 import { useDocsViewerStore } from "./docs/docsViewerStore";
 
 /**
@@ -52,6 +52,7 @@ export function connectRooms(): void {
   });
   connectEngine(transcriptForEngine);
   connectComposer({
+    ...workspaceForComposer,
     ...studioForRoomsBelow,
     useHasTaskGraph,
     openDocs: () => useDocsViewerStore.getState().open(),

@@ -1,5 +1,7 @@
 import type { ChatNeeds } from "../chat";
+import type { ComposerNeeds } from "../composer";
 import type { TranscriptNeeds } from "../transcript";
+import { unsavedTextOf } from "./editor/openFiles/openFiles";
 import { useCloseTabConfirmStore } from "./tabs/closing/closeTabConfirmStore";
 import { clearTabStatus, useTabStatusStore } from "./tabs/tabStatusStore";
 
@@ -10,6 +12,8 @@ export const workspaceForChat = {
   clearTabStatus: (tabId) => void setTimeout(() => clearTabStatus(tabId)),
   confirmClose: (tab) => useCloseTabConfirmStore.getState().confirmClose(tab),
 } satisfies Partial<ChatNeeds>;
+
+export const workspaceForComposer = { unsavedTextOf } satisfies Partial<ComposerNeeds>;
 
 export const workspaceForTranscript = {
   hasTabStatus: (chatId) => useTabStatusStore.getState().statuses.has(chatId),

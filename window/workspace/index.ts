@@ -10,7 +10,7 @@ export { followEditorRequests } from "./editor/openFiles/followEditorRequests";
 export { closeFilesOf, saveFilesOf, saveUnasked } from "./editor/openFiles/openFiles";
 export { FolderView } from "./fileBrowser/FolderView";
 export { followProjectFiles } from "./fileBrowser/followProjectFiles";
-export { workspaceForChat, workspaceForTranscript } from "./forRoomsBelow";
+export { workspaceForChat, workspaceForComposer, workspaceForTranscript } from "./forRoomsBelow";
 export { focusActivePane } from "./panes/focusActivePane";
 export { PaneHeaderContext } from "./panes/PaneView";
 export { PaneTreeView } from "./panes/SplitTreeView";

@@ -20,8 +20,14 @@ const attributes = (values: Record<string, string>): string =>
     .map(([name, value]) => ` ${name}="${escapeAttribute(value)}"`)
     .join("");
 
-const fileSelection = (reference: CodeReference): string =>
-  `<file-selection${attributes({ path: reference.absPath, lines: lineRangeText(reference) })} />`;
+/** The model reads the lines on disk. Where the file has unsaved changes, those can be other ones. */
+function fileSelection(reference: CodeReference): string {
+  const { absPath: path, unsavedText } = reference;
+  const lines = lineRangeText(reference);
+  return unsavedText === undefined
+    ? `<file-selection${attributes({ path, lines })} />`
+    : `<file-selection${attributes({ path, "lines-in-editor": lines })}>\n${escapeText(unsavedText)}\n</file-selection>`;
+}
 
 const mcpResource = ({ name, serverName, uri, contents }: McpResourceMention): string =>
   `<mcp-resource${attributes({ name, server: serverName, uri })}>\n${escapeText(contents)}\n</mcp-resource>`;

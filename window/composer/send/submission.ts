@@ -8,6 +8,7 @@ import { getComposerState } from "../chatInput/composerStore";
 import { selectedFilesOf } from "../chatInput/selectedFiles";
 import type { ChatInputEditorHandle } from "../editor/plugins/EditorHandlePlugin";
 import { type ChatModels, readChatModels } from "../models/chatModels";
+import { needs } from "../needs";
 
 /** Everything that belongs to a message, as it was when the user sent it. */
 export interface Submission {
@@ -35,7 +36,10 @@ export function readSubmission(chatId: string, editor: ChatInputEditorHandle | n
     messageId: messageIdOf(chatId),
     projectDescription: project?.projectDescription ?? "",
     input: promptInputStore.getState().getInput(chatId),
-    codeReferences: editor?.getCodeReferences() ?? [],
+    codeReferences: (editor?.getCodeReferences() ?? []).map((lines) => ({
+      ...lines,
+      unsavedText: needs.unsavedTextOf(lines),
+    })),
     commands: commandsByRank(getComposerState(chatId).pickedCommand),
     models: readChatModels(chatId),
     selectedPaths: selectedFilesOf(chatId),

@@ -6,6 +6,8 @@ export interface CodeReference {
   displayName: string;
   startLine: number;
   endLine: number;
+  /** the lines as the editor shows them, if the file has unsaved changes when they are sent */
+  unsavedText?: string;
 }
 
 export const CODE_REFERENCE_MIME = "x-vantre-coderef";

@@ -9,8 +9,7 @@ const MENTIONS_OF_SECTION: Record<string, MentionToken["type"]> = {
 };
 
 /** The content that belongs to one mention. It never contains the start of another one. */
-const CONTENT =
-  /<file-selection [^<]*\/>|<mcp-resource[^<]*<\/mcp-resource>|<terminal-output[^<]*<\/terminal-output>/g;
+const CONTENT = /<file-selection[^<>]*\/>|<(?:file-selection|mcp-resource|terminal-output)[^<]*<\/[a-z-]+>/g;
 
 const tokensOf = (text: string): MentionToken[] => tokenizeMentions(text).map(({ token }) => token);
 

@@ -106,6 +106,14 @@ it("keeps for an edited text the context of the mentions that it still has, and 
     ["Never mind", ""],
   ])
     expect(keptContext(stored, edited), edited).toBe(context);
+  const [unsaved, saved] = [
+    '<file-selection path="a">\n&lt;br />\n</file-selection>',
+    '<file-selection path="b" />',
+  ];
+  const lines = (...selections: string[]) =>
+    `\n\n---\n[File Selection References]\n${selections.join("\n")}\nRead them.`;
+  const [a, b] = ["@{coderef:1:a}", "@{coderef:2:b}"];
+  expect(keptContext(a + b + lines(unsaved, saved), a)).toBe(lines(unsaved));
   const files = buildSelectedFilesContext(["a.ts", 'b "2".ts']);
   expect(keptContext(stored + files, "Never mind")).toBe(files);
   expect(parseSelectedFilesContext(stored + files + output)).toEqual(["a.ts", 'b "2".ts']);

@@ -1,6 +1,12 @@
 import { getProjectStoreState } from "../../../core";
 import { type FileViewMode, setFileViewMode } from "../../../engine";
-import { fileSystemService, findKeptTexts, isMarkdownFile, pathBaseName } from "../../../files";
+import {
+  type CodeReference,
+  fileSystemService,
+  findKeptTexts,
+  isMarkdownFile,
+  pathBaseName,
+} from "../../../files";
 import { i18n } from "../../../i18n";
 import { useNotificationQueueStore } from "../../../notices";
 import { OpenFile } from "./OpenFile";
@@ -32,6 +38,16 @@ async function findFile(path: string): Promise<OpenFile | undefined> {
   if (files.has(path) || !projectPath) return files.get(path);
   const [kept] = await findKeptTexts(projectPath, [path]);
   return kept === undefined ? files.get(path) : openFile(path, projectPath);
+}
+
+/** Returns the lines as the editor shows them, or undefined if the file has no unsaved changes. */
+export function unsavedTextOf({ absPath, startLine, endLine }: CodeReference): string | undefined {
+  const file = files.get(absPath);
+  if (file?.getState().edits === "none") return undefined;
+  return file?.model
+    ?.getLinesContent()
+    .slice(startLine - 1, endLine)
+    .join("\n");
 }
 
 /** Saves the file, whether or not it's on screen. Returns false if that failed. */
