@@ -12,7 +12,7 @@ import {
   rowsHtml,
 } from "./blockHtml";
 import styles from "./DiffView.module.css";
-import { buildDiffBlocks, type DiffBlock, type DiffHunk } from "./diffBlocks";
+import { buildDiffBlocks, type DiffBlock, type DiffHunk, type DiffLine } from "./diffBlocks";
 import { useLineColours } from "./useLineColours";
 
 export interface DiffViewProps {
@@ -56,8 +56,10 @@ export const DiffView = memo((props: DiffViewProps) => {
       {columns.map((column, place) => (
         <div key={column} className={styles.column} data-column={column}>
           {blocks.map((block, at) => {
-            const firstLine = firstLineOf(block);
-            const key = `${block.kind}:${firstLine}`;
+            const line = firstLineOf(block);
+            const firstLine = line?.newNumber ?? line?.oldNumber ?? 0;
+            // A deleted line can have the same number as an added one.
+            const key = line ? `${block.kind}:${line.oldNumber}:${line.newNumber}` : at;
             const shown = block.kind === "gap" && unfolded.has(firstLine) ? unfold(block) : block;
             if (shown.kind === "gap")
               return (
@@ -93,10 +95,8 @@ type GapBlock = Extract<DiffBlock, { kind: "gap" }>;
 
 const unfold = ({ lines }: GapBlock): DiffBlock => ({ kind: "context", lines });
 
-function firstLineOf(block: DiffBlock): number {
-  const [line] = block.kind !== "change" ? block.lines : block.added.length > 0 ? block.added : block.removed;
-  return line?.newNumber ?? line?.oldNumber ?? 0;
-}
+const firstLineOf = (block: DiffBlock): DiffLine | undefined =>
+  (block.kind !== "change" ? block.lines : block.added.length > 0 ? block.added : block.removed)[0];
 
 /** Shows which lines are folded, and unfolds them on a click. */
 function Gap({ gap: { lines, count }, onUnfold }: { gap: GapBlock; onUnfold(): void }) {
