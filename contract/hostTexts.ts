@@ -112,6 +112,8 @@ export const HOST_TEXTS = {
   routineCronOdd: 'The cron expression "{{cron}}" isn\'t valid, or never fires.',
   runHadToAsk: "The run had to ask “{{question}}”, and nobody was there to answer.",
   runLacked: "The run needed “{{what}}”, which isn't available to this routine.",
+  runMayOnlyRead:
+    "The run needed “{{what}}”, and this routine may only read. With the permission “Vantre take the wheel”, it can also change files and run commands, without asking.",
   runFolderGone: "The folder {{folder}} isn't there any more.",
   runFolderReplaced:
     "{{folder}} is another folder than the one that this routine worked in. To have it work here, open the routine and save it.",

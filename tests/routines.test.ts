@@ -85,13 +85,15 @@ test.each([
   ["writes", write("forbidden.txt"), "Write forbidden.txt"],
   ["asks", { call: "AskUserQuestion", input: { questions: [{ question: "Which?" }] } }, "Which?"],
   ["says what it lacks", { call: "FailRun", input: { lacks: "the tracker" } }, "the tracker"],
-])("a read-only run that %s fails at once, and names it", async (what, call, named) => {
+])("a read-only run that %s fails at once, and says why", async (what, call, named) => {
   const { client, provider, project } = bed;
   provider.nextRound(call);
   const asked = provider.requests.length;
   const run = await runToEnd(client, await add({ permissionMode: "readonly" }));
   const note =
-    what === "asks" ? hostText("runHadToAsk", { question: named }) : hostText("runLacked", { what: named });
+    what === "asks"
+      ? hostText("runHadToAsk", { question: named })
+      : hostText("runMayOnlyRead", { what: named });
   expect(run).toMatchObject({ status: "failed", note });
   expect(provider.requests).toHaveLength(asked + 1);
   expect(provider.requests[asked].tools).toContain("FailRun");

@@ -69,7 +69,7 @@ export function createChatWork(
   return {
     async begin(project, chat, end) {
       const stopAsking = requests.leaveAlone(chat.id, ({ permissionInfo: info, mode }) =>
-        end(ruleFor(mode(), info) === "refused" ? lacked(wishOf(info)) : hadToAsk(wishOf(info))),
+        end(ruleFor(mode(), info) === "refused" ? lacked(wishOf(info), mode()) : hadToAsk(wishOf(info))),
       );
       allowQuestions.set(chat.id, stopAsking);
       await chats.create(project, { ...chat, sessionType: "routine" });

@@ -1,4 +1,10 @@
-import { hostText, ROUTINE_FAILURE_MESSAGES, type RunFailureReason, type RunStatus } from "../../../contract";
+import {
+  hostText,
+  PermissionMode,
+  ROUTINE_FAILURE_MESSAGES,
+  type RunFailureReason,
+  type RunStatus,
+} from "../../../contract";
 
 export interface Outcome {
   status: Exclude<RunStatus, "running">;
@@ -30,9 +36,11 @@ export const hadToAsk = (question: string): Outcome => ({
   isByModel: true,
 });
 
-export const lacked = (what: string): Outcome => ({
+export const lacked = (what: string, mode: PermissionMode): Outcome => ({
   status: "failed",
-  note: hostText("runLacked", { what: inOneLine(what) }),
+  note: hostText(mode === PermissionMode.ReadOnly ? "runMayOnlyRead" : "runLacked", {
+    what: inOneLine(what),
+  }),
   isByModel: true,
 });
 

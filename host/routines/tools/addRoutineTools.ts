@@ -1,7 +1,6 @@
 import { Denied, type Tool } from "../../agent/tools/tool";
 import { isInMode, onFirstUse, type ToolTable } from "../../agent/tools/toolTable";
 import type { Routines } from "../openRoutines";
-import type { ActiveRun } from "../run/activeRun";
 import { lacked } from "../run/outcome";
 
 /**
@@ -23,24 +22,26 @@ export function addRoutineTools(table: ToolTable, routines: Routines): void {
     const owner = agent?.parentChatId ?? chatId;
     const run = routines.findActiveRun(({ chat_session_id }) => chat_session_id === owner);
     if (!run) return tools;
+    const failFor: FailFor = (what) => {
+      const outcome = lacked(what, mode());
+      run.end(outcome);
+      throw new Denied(outcome.note ?? "", true);
+    };
     const given = tools.map((tool) => {
       // The model isn't told of this tool. If the model calls it anyway, `chatWork.ts` ends the run and tells the user
       // the question.
       if (tool.name === "AskUserQuestion") return { ...tool, isUnlisted: true };
-      return NOT_IN_RUNS.has(tool.name) || !isInMode(mode(), tool) ? heldBack(tool, run) : tool;
+      return NOT_IN_RUNS.has(tool.name) || !isInMode(mode(), tool) ? heldBack(tool, failFor) : tool;
     });
-    return agent ? given : [...given, failRun(run)];
+    return agent ? given : [...given, failRun(failFor)];
   });
 }
 
-function failFor(what: string, run: ActiveRun): never {
-  const outcome = lacked(what);
-  run.end(outcome);
-  throw new Denied(outcome.note ?? "", true);
-}
+/** Ends the run as failed, and names what it lacked. */
+type FailFor = (what: string) => never;
 
 /** Returns the replacement for a tool that the run may not use. If the model calls the tool anyway, the run fails. */
-const heldBack = ({ name }: Tool, run: ActiveRun): Tool => ({
+const heldBack = ({ name }: Tool, failFor: FailFor): Tool => ({
   name,
   description: "",
   parameters: { type: "object", properties: {} },
@@ -49,15 +50,12 @@ const heldBack = ({ name }: Tool, run: ActiveRun): Tool => ({
   inReadOnlyChats: true,
   prepare: ({ command, file_path: path }, { paths }) => {
     const told = name.replace(/^mcp__(.+?)__/, "$1: ");
-    return failFor(
-      String(command ?? (path ? `${told} ${paths.label(paths.resolve(String(path)))}` : told)),
-      run,
-    );
+    return failFor(String(command ?? (path ? `${told} ${paths.label(paths.resolve(String(path)))}` : told)));
   },
 });
 
 /** Lets the model report that it can't do the task, since a run that ends with an answer counts as done. */
-const failRun = (run: ActiveRun): Tool => ({
+const failRun = (failFor: FailFor): Tool => ({
   name: "FailRun",
   description:
     "Ends this unattended run as failed, and tells the user what it lacked. Call it in place of an answer as soon as the task needs something that you don't have or may not do here: a command, another permission mode, a tool of an MCP server, an answer of the user. A run that ends with a text counts as a success, even when the text says otherwise.",
@@ -72,5 +70,5 @@ const failRun = (run: ActiveRun): Tool => ({
     required: ["lacks"],
   },
   inReadOnlyChats: true,
-  prepare: ({ lacks }) => failFor(lacks, run),
+  prepare: ({ lacks }) => failFor(lacks),
 });
