@@ -113,6 +113,15 @@ export interface TransientRetry {
 /** Whether a server's error says that it's still loading its model. */
 export const tellsOfLoading = (text: string): boolean => /\bloading\b/i.test(text);
 
+const NO_TOOLS = [
+  /\bsupport (?:tools?|function calling)\b/i,
+  /\b(?:tools?|tool use|(?:tool|function) calling)\b['"`]? (?:is|are) not (?:supported|enabled)/i,
+  /\btool choice requires\b/i,
+];
+
+/** Whether an error says that a model can't use tools, or that its server was started without them. */
+export const tellsOfNoTools = (text: string): boolean => NO_TOOLS.some((pattern) => pattern.test(text));
+
 /** A summary that the model reads in place of the oldest messages, up to `messageId`. */
 export interface RunSummary {
   text: string;

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { applyChange } from "../contract/valueChange";
 import { message } from "../host/chats/history/testTree";
-import { runAgent } from "./support/agentRun";
+import { practicePreset, runAgent } from "./support/agentRun";
 import type { Part, ScriptedProvider } from "./support/provider";
 import { connectClient, type SocketClient } from "./support/socketClient";
 import { openTestbed, type Testbed } from "./support/testbed";
@@ -146,6 +146,22 @@ it("lets what waited at a stop wake the chat no more, and tells it with the next
   expect(await reloaded.request("notification:drain", chatId, "turn")).toMatchObject([news]);
   expect(reloaded.events("notification:enqueued")).toEqual([]);
   reloaded.close();
+});
+
+it("gives the work to the chat's own model if the one for small tasks can't use tools", async () => {
+  const small = { ...practicePreset, name: "Small", model: "small" };
+  const asked: string[] = [];
+  provider.whenever(byAgent("Work"), ({ model }) => {
+    asked.push(model);
+    return model === "small" ? [{ refuse: 400, message: "small does not support tools" }] : ["Done."];
+  });
+  provider.next(spawn("Work"));
+  provider.next("It is done.");
+  const agent = await runAgent(client, "Go", { projectDir: project.path, chatId, helperModelPreset: small });
+  const { raw } = await agent.event("toolResult");
+  expect(raw).toMatchObject({ status: "completed", result: "Done.", metadata: { model: "Practice" } });
+  expect(asked).toEqual(["small", practicePreset.model]);
+  await agent.end();
 });
 
 it("tells only the windows that show an agent's chat what it does: everything at first, then what is new", async () => {

@@ -1,4 +1,4 @@
-import type { ModelPreset } from "../../contract";
+import { type ModelPreset, tellsOfNoTools } from "../../contract";
 import { firstUse } from "../channels/firstUse";
 import type { LocalTurns } from "../models/localTurns";
 import { type CallModel, isModelGone } from "../models/modelCall";
@@ -16,8 +16,10 @@ import type { ToolTable } from "./tools/toolTable";
  */
 export type RunLoop = (
   loop: Omit<ToolLoop, "callModel" | "consent" | "hooks" | "tools" | "warmUp"> & {
-    /** the chat's own model, used if the provider no longer has the model in `preset` */
+    /** the chat's own model, used if the provider no longer has the model in `preset`, or if that can't use tools */
     standIn?: ModelPreset | null;
+    /** called when `standIn` takes over */
+    onStandIn?(): void;
     /**
      * whether this is a small task, such as finding a chat's title; a local model server then answers the chats first
      */
@@ -70,13 +72,16 @@ export function createRunLoop(shared: {
       end();
     });
   };
-  return ({ standIn, ...loop }) =>
+  return ({ standIn, onStandIn, ...loop }) =>
     runNoted(loop).catch((error) => {
-      if (standIn && foundNoModel(error)) return runNoted({ ...loop, preset: { ...standIn } });
-      throw error;
+      if (!standIn || !isModelUnfit(error)) throw error;
+      onStandIn?.();
+      return runNoted({ ...loop, preset: { ...standIn } });
     });
 }
 
-/** Whether the provider no longer has the model, and no request was answered yet. */
-const foundNoModel = (error: unknown): boolean =>
-  error instanceof LoopFailure && !error.usage.prompt_tokens && isModelGone((error.cause as Error).cause);
+/** Whether the model is gone or can't use tools, and no request was answered yet. */
+const isModelUnfit = (error: unknown): boolean =>
+  error instanceof LoopFailure &&
+  !error.usage.prompt_tokens &&
+  (isModelGone((error.cause as Error).cause) || tellsOfNoTools(error.message));

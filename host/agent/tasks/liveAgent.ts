@@ -26,7 +26,7 @@ const STOP_REASONS: Partial<Record<TaskStatus, StopReason>> = { cancelled: "user
  * chat.
  */
 export function liveAgent(
-  chat: AgentChat,
+  chat: Omit<AgentChat, "modelLabel">,
   taskId: string,
   { windows, turns, chats, tasks }: AgentServices,
 ): LiveAgent {
@@ -64,7 +64,11 @@ export function liveAgent(
     show("running");
   };
   const store = (reply: Omit<Parameters<typeof writeAgentChat>[2], "segments">) =>
-    writeAgentChat(chats, chat, { segments: transcript.segments, ...reply }).catch(() => {});
+    writeAgentChat(
+      chats,
+      { ...chat, modelLabel: tasks.get(taskId)?.model ?? "" },
+      { segments: transcript.segments, ...reply },
+    ).catch(() => {});
 
   function follow({ transientRetry, delta, toolCallStart, toolCall, usageUpdate }: LoopEvent): void {
     const task = tasks.get(taskId);

@@ -9,7 +9,7 @@ import type { AgentOutcome, AgentWork } from "./workAgent";
  * call of the chat is waiting for the report.
  */
 export async function reportAgent(
-  { taskId, chatId, name, preset, parent, startedAt }: AgentWork,
+  { taskId, chatId, name, parent, startedAt }: AgentWork,
   { status, text: said, ranOut, usage }: AgentOutcome,
   fallbackReason: string | undefined,
   { tasks, notifications }: AgentServices,
@@ -56,7 +56,7 @@ export async function reportAgent(
       duration_ms: durationMs,
       token_count: tokenCount,
       cost,
-      model: preset.displayName || preset.name,
+      model: task?.model,
       ...(fallbackReason ? { fallback_reason: fallbackReason } : {}),
       turns: task?.turnCount,
       tool_use_count: toolUseCount,

@@ -44,11 +44,8 @@ export async function workAgent(
   const { taskId, chatId, name, prompt, preset, mostCalls, parent, startedAt, steering, signal } = work;
   const { chats, tasks, notifications, runLoop, pathsOf } = services;
   const { project } = parent;
-  const live = liveAgent(
-    { id: chatId, project, prompt, modelLabel: preset.displayName || preset.name, startedAt },
-    taskId,
-    services,
-  );
+  const live = liveAgent({ id: chatId, project, prompt, startedAt }, taskId, services);
+  const standIn = parent.models?.mode === "helper" ? parent.models.main : undefined;
   let release = () => {};
 
   async function run(): Promise<AgentOutcome> {
@@ -60,7 +57,8 @@ export async function workAgent(
       live.start();
       const { text, ranOut, usage } = await runLoop({
         preset,
-        standIn: parent.models?.mode === "helper" ? parent.models.main : undefined,
+        standIn,
+        onStandIn: () => tasks.update(taskId, { model: standIn?.displayName || standIn?.name }),
         messages: [
           { role: "system", content: instructions(project.folder) },
           { role: "user", content: prompt },

@@ -11,6 +11,7 @@ import {
   SERVER_MOVED,
   TOOL_REFUSED,
   tellsOfLoading,
+  tellsOfNoTools,
   WENT_ON_ALONE,
   WINDOW_TOO_SMALL,
 } from "../../../../contract";
@@ -27,7 +28,6 @@ import {
   isProviderAbortText,
   isRegionBlockedError,
   isRequestTooLargeError,
-  isToolUseRefusedError,
   isVerbatimErrorText,
 } from "./errorKinds";
 import {
@@ -167,7 +167,7 @@ function noticeOfModel(
     const words = withoutStatus(errorText);
     return /\s/.test(words) ? shorten(words) : i18n.t("chat:errors.regionBlocked");
   }
-  if (isToolUseRefusedError(errorText))
+  if (tellsOfNoTools(errorText))
     return withReason(i18n.t("chat:errors.notice.noTools"), extractProviderErrorMessage(errorText) ?? "");
   if (status === "503" && tellsOfLoading(errorText)) return i18n.t("chat:errors.notice.loading");
   if (isRetired && (status === "400" || status === "404")) return i18n.t("chat:errors.notice.modelRetired");

@@ -78,15 +78,6 @@ const NO_MODEL = [
 export const isModelNotFoundError = (value: unknown): boolean =>
   matchesAny(providerErrorText(value), NO_MODEL);
 
-const NO_TOOLS = [
-  /\bsupport (?:tools?|function calling)\b/i,
-  /\b(?:tools?|tool use|(?:tool|function) calling)\b['"`]? (?:is|are) not (?:supported|enabled)/i,
-  /\btool choice requires\b/i,
-];
-
-/** Recognises a model that can't use tools, or whose server was started without them. */
-export const isToolUseRefusedError = (text: string): boolean => matchesAny(text, NO_TOOLS);
-
 export const isProviderAbortText = (text: string): boolean =>
   /\[(?:api_error|server_error|internal_server_error)\]|^Provider finish_reason: (?!network)/i.test(text);
 
