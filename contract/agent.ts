@@ -136,7 +136,7 @@ export interface LLMResponseEvent {
   delta?: { type: "content" | "reasoning"; text: string };
   /** true: the next text continues the last one, which was cut off; false: it's a new text */
   textGoesOn?: boolean;
-  /** a garbled tool call at the end of the last text, from which the window removes it */
+  /** a tool call that the model wrote as text; the window removes it from the end of the last text */
   textTakenBack?: string;
   toolCallStart?: ToolPayload;
   toolCallArgUpdate?: { toolCallId: string; argName: string; argValue: unknown };

@@ -370,9 +370,14 @@ describe("a call that was written as text", () => {
   const corrupted = (): ModelPart[] => [text("Now I read it. ]<]mini"), text("max[>[</invoke>"), finish()];
 
   it.each([
-    ["", [text("<tool_call>{}</tool_call>\n"), finish()], "<tool_call>{}</tool_call>\n"],
-    [", with a corrupted end that nobody sees", corrupted(), "Now I read it. "],
-  ])("is asked for anew%s", async (_, script, kept) => {
+    [
+      "a whole one, which the model can read again",
+      [text("I look. <tool_call>{}</tool_"), text("call>\n<tool_call>{}</tool_call>\n"), finish()],
+      "I look. <tool_call>{}</tool_call>\n<tool_call>{}</tool_call>\n",
+      "<tool_call>{}</tool_call>\n<tool_call>{}</tool_call>\n",
+    ],
+    ["a corrupted one", corrupted(), "Now I read it. ", "]<]minimax[>[</invoke>"],
+  ])("isn't shown, and is asked for anew: %s", async (_, script, kept, hidden) => {
     const { end, events, asked } = play([
       script,
       [...call("Echo"), finish("tool-calls")],
@@ -383,8 +388,7 @@ describe("a call that was written as text", () => {
       { role: "assistant", content: [{ type: "text", text: kept }] },
       { role: "user", content: expect.stringContaining("nothing was executed") },
     ]);
-    const taken = events.map(({ textTakenBack = "" }) => textTakenBack).join("");
-    expect(taken).toBe(kept.startsWith("<") ? "" : "]<]minimax[>[</invoke>");
+    expect(events.flatMap(({ textTakenBack = [] }) => textTakenBack)).toEqual([hidden]);
   });
 
   it.each([

@@ -191,6 +191,10 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       const { next } = decision;
       if (next.step === "done") return finish(next.ranOut);
       if (next.step === "fail") throw new RunFailure(next.message);
+      if (next.hidden) {
+        text = text.slice(0, -next.hidden.length);
+        emit({ textTakenBack: next.hidden });
+      }
       if (!ran) emit({ textGoesOn: next.continues === true });
       if (!next.continues) begun = "";
       const message = answer.message();

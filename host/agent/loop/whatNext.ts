@@ -29,9 +29,9 @@ export interface Round {
 export type Next =
   /**
    * Asks the model again. If `words` are given, it gets them as a message. If `continues` is set, what it writes next
-   * belongs to the same answer.
+   * belongs to the same answer. `hidden` is the end of its last text that the user shouldn't see.
    */
-  | { step: "ask"; words?: string; continues?: boolean }
+  | { step: "ask"; words?: string; continues?: boolean; hidden?: string }
   | { step: "done"; ranOut?: boolean }
   | { step: "fail"; message: string };
 
@@ -93,6 +93,8 @@ const CUT_AT_LIMIT = cutInText("at the output limit");
 const BROKEN_OFF = cutInText("by a lost connection, and none of its calls was made");
 const CALLED_IN_TEXT =
   "Your last message ended with a tool call written as text or corrupted, so nothing was executed. Re-issue that call using the native tool-calling mechanism.";
+/** Matches the calls at the end of an answer that the model wrote as text. */
+const CALLS_IN_TEXT = /(?:<tool_call>(?:(?!<tool_call>).)*<\/tool_call>\s*)+$/is;
 const GO_ON_OR_END =
   "Your last message was empty. If you still have work to do, issue the next tool call now. If you are done, say so in a sentence.";
 
@@ -156,9 +158,12 @@ const RULES: Rule[] = [
     // Models that write a call as text believe that it was made, and end their answer.
     name: "calledInText",
     concerns: ({ answer, endsCorrupted }) => endsCorrupted === true || /<\/tool_call>\s*$/i.test(answer.text),
-    next: ({ endsCorrupted }, count) => {
+    next: ({ answer, endsCorrupted }, count) => {
       // An answer can also end with an example of a call, so the model is asked only once.
-      if (!endsCorrupted) return count === 1 ? ask(CALLED_IN_TEXT) : undefined;
+      if (!endsCorrupted)
+        return count === 1
+          ? { step: "ask", words: CALLED_IN_TEXT, hidden: CALLS_IN_TEXT.exec(answer.text)?.[0] }
+          : undefined;
       return count > 3 || isCorrectionOff() ? fail(ANSWER_MISSING) : ask(CALLED_IN_TEXT);
     },
   },
