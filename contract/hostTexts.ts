@@ -31,6 +31,8 @@ export const HOST_TEXTS = {
   chatReplaced:
     "The chat “{{title}}” was changed by another program, such as a second Vantre, while it was open here. What that had written is kept in {{path}}.",
   fileChanged: "{{name}} has changed meanwhile.",
+  savedAsUtf8:
+    "{{name}} was saved as UTF-8, because its old encoding (Windows-1252) lacks a character that you have added.",
   showFile: "Show",
   thrownAway:
     "{{files}}: the agent's command has thrown away what you had changed there and not committed. The review can bring it back until your next commit.",

@@ -160,6 +160,17 @@ it("leaves a file alone that somebody else changed after the user's text was com
   expect(await save("mine", marked)).toBe(true);
 });
 
+it("says when a saved text can't keep its encoding", async () => {
+  await write("list.csv", Buffer.from("Gr\xf6\xdfe", "latin1"));
+  const save = (text: string) => client.request("write-file-content", at("list.csv"), text);
+  const told = () => client.events("host:notice").filter(({ text }) => text.startsWith("list.csv"));
+  await save("Größe – 5 €");
+  expect(told()).toEqual([]);
+  await save("Größe, Łódź");
+  await save("Größe, Łódź, Kraków");
+  await vi.waitFor(() => expect(told()).toMatchObject([{ text: expect.stringContaining("UTF-8") }]));
+});
+
 it("never writes over anything when it creates or renames, and deletes to the trash", async () => {
   const { request } = client;
   expect(await request("createFile", at("a.txt"), "a")).toBe(true);

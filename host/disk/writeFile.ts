@@ -101,16 +101,18 @@ export async function inEncodingOf<Content extends string | Buffer | null>(
 
 /**
  * Replaces or deletes a text file, which keeps its encoding. Throws if somebody has changed the file, so that its text
- * is no longer `before`.
+ * is no longer `before`. Returns whether the file became UTF-8, since its encoding lacks one of the text's characters.
  */
-export async function writeText(path: string, text: string | null, before?: string | null): Promise<void> {
+export async function writeText(path: string, text: string | null, before?: string | null): Promise<boolean> {
   const name = basename(path);
-  await writeProjectFile(path, await inEncodingOf(path, text), {
+  const content = await inEncodingOf(path, text);
+  await writeProjectFile(path, content, {
     async check() {
       if (before !== undefined && (await readText(path)) !== before)
         throw new Error(hostText("fileChanged", { name }));
     },
   });
+  return typeof content === "string";
 }
 
 /**

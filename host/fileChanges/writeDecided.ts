@@ -16,7 +16,9 @@ export async function writeDecided(
   const { before, content } = wanted;
   // The write would make a missing folder again.
   await assertFolder(project);
-  const write = () => writeText(filePath, content, before);
+  const write = async () => {
+    await writeText(filePath, content, before);
+  };
   // An edit that a tool made counts as the chat's change. Other edits were only proposed in the reply's text. They are
   // written now because the user accepted them, so they count as the user's change.
   return isOfTool

@@ -6,7 +6,7 @@
  */
 
 import { lstat } from "node:fs/promises";
-import { join, relative } from "node:path";
+import { basename, join, relative } from "node:path";
 import { hostText, LogCategory, planSeedOfFile } from "../../contract";
 import { wholeText } from "../../contract/wire";
 import type { MessageHandlers, RequestHandlers } from "../channels";
@@ -118,7 +118,10 @@ export function filesChannels({
       const mayLose = editedFrom !== undefined || settings.preferences().workspaceMode === "studio";
       if (mayLose && typeof before === "string" && content !== null)
         await keepLostText(place, before, content);
-      const write = () => writeText(path, content, before);
+      const write = async () => {
+        if (await writeText(path, content, before))
+          tellUser(hostText("savedAsUtf8", { name: basename(path) }));
+      };
       await fileChanges.writeForUser(place, write, editedFrom);
       return true;
     },
