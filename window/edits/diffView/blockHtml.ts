@@ -1,6 +1,6 @@
 import styles from "./DiffView.module.css";
 import type { DiffBlock, DiffLine } from "./diffBlocks";
-import type { Token } from "./lineHtml";
+import { readablePart, type Token } from "./lineHtml";
 import { markWords, type Range } from "./markWords";
 import { shownLineHtml } from "./shownLineHtml";
 
@@ -33,10 +33,10 @@ interface ShownLine extends DiffLine {
   marks?: readonly Range[];
 }
 
-/** The length of the block's longest line, in characters. */
+/** The length of the block's longest line, in shown characters. */
 export const longestLine = (block: LinesBlock): number =>
   (block.kind === "context" ? block.lines : [...block.removed, ...block.added]).reduce(
-    (most, { text }) => Math.max(most, text.length),
+    (most, { text }) => (text.length > most ? Math.max(most, readablePart(text).length) : most),
     0,
   );
 

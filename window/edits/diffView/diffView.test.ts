@@ -80,3 +80,9 @@ test("a very long line shows its change, however far to the right it is", () => 
   expect(shownLineHtml(before, undefined, inBefore[0], false)).toContain(">old<");
   expect(shownLineHtml(after, undefined, undefined, false).length).toBeGreaterThan(after.length);
 });
+
+test("of a photo in a page, only the begin is shown, and all that stands beside it", () => {
+  const html = shownLineHtml(`<img src="${"aB3+".repeat(100_000)}"><p>A heron`, undefined, undefined, false);
+  expect(html).toMatch(/^&lt;img src=&quot;aB3.*…&quot;&gt;&lt;p&gt;A heron$/);
+  expect(html.length).toBeLessThan(200);
+});

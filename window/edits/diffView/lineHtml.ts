@@ -4,11 +4,16 @@ import type { Range } from "./markWords";
 /** A piece of a line and the class that colours it. */
 export type Token = readonly [text: string, type: string];
 
+/** Matches a photo or another file that stands in the text as letters, for example in a web page. */
+const ENCODED_FILE = /[\w+/=-]{1000,}/g;
+/** Shortens what nobody can read. Otherwise, a photo would fill hundreds of screens. */
+export const readablePart = (text: string): string =>
+  text.replace(ENCODED_FILE, (code) => `${code.slice(0, 40)}…`);
+
 const span = (text: string, type: string, isMarked: boolean): string => {
   const classes = `${type ? `token ${type}` : ""}${isMarked ? " marked" : ""}`.trim();
-  return classes
-    ? `<span class="${classes}">${escapeMarkupAttribute(text)}</span>`
-    : escapeMarkupAttribute(text);
+  const shown = escapeMarkupAttribute(readablePart(text));
+  return classes ? `<span class="${classes}">${shown}</span>` : shown;
 };
 
 export function lineHtml(
