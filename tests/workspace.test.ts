@@ -540,7 +540,7 @@ it("makes, renames, finds and deletes files by the keyboard", async () => {
   expect(await readdir(at(""))).not.toContain("again.txt");
 });
 
-it("opens a file by one click, goes to the word that was found, and takes a suggestion by Tab, but not by Enter", async () => {
+it("opens a file by one click, goes to the word that was found below unsaved lines, and takes a suggestion by Tab, but not by Enter", async () => {
   await Promise.all(Array.from({ length: 60 }, (_, n) => writeFile(at(`z${n + 10}.txt`), `z${n + 10}`)));
   const tree = page.getByRole("tree");
   // The files show in parts, and the wheel gets no further than to the last that is there. Two folders are above them.
@@ -554,6 +554,9 @@ it("opens a file by one click, goes to the word that was found, and takes a sugg
   await writeFile(at("one.txt"), "production\nfind the needle here\n");
   await page.getByRole("treeitem", { name: "one.txt", exact: true }).click();
   await until(async () => expect(await firstLine()).toBe("production"));
+  await page.locator(".monaco-editor :focus").waitFor({ state: "attached" });
+  await page.keyboard.press("Control+Home");
+  await page.keyboard.type("of needles\n\n");
   await page.getByRole("textbox", { name: "Search files" }).fill("needle");
   await page.locator("mark", { hasText: "needle" }).click();
   await page.locator(".monaco-editor .selected-text").waitFor();
@@ -564,7 +567,7 @@ it("opens a file by one click, goes to the word that was found, and takes a sugg
   await page.keyboard.press("Enter");
   await page.keyboard.press("Control+s");
   await until(async () =>
-    expect(await onDisk("one.txt")).toBe("production\nfind the thread here\nI am a pro\n\n"),
+    expect(await onDisk("one.txt")).toBe("of needles\n\nproduction\nfind the thread here\nI am a pro\n\n"),
   );
   await writeFile(at("sum.py"), "password = 1\n");
   await page.getByRole("treeitem", { name: "sum.py", exact: true }).click();

@@ -4,7 +4,7 @@ import { expect, test, vi } from "vitest";
 import { copyWithReference } from "./copyWithReference";
 import { noteShownEditor } from "./shownEditors";
 
-const file = { path: "/p/a.ts" };
+const file = { path: "/p/a.ts", base: "abc" };
 
 test.each([
   [1, true],

@@ -5,11 +5,14 @@ import { type Change, changesBetween, findReworded } from "../../../contract/tex
 import { type PlaceInText, setPendingReveal, takePendingReveal } from "../../files";
 import { isUserWriting } from "../../kit";
 import { movePlace } from "./editorPlaces";
+import { isLargeText } from "./openFiles/fileTexts";
 import { PATIENCE_MS } from "./openFiles/mergeTexts";
 
 interface ShownFile {
   /** changes when the file is renamed */
   path: string;
+  /** its text on disk, while the editor can show unsaved changes */
+  base: string;
 }
 
 /** The editor's option to scroll without an animation. In an editor that has only just appeared, one would end early. */
@@ -17,10 +20,22 @@ const IMMEDIATE = 1;
 
 /** The visible editors, by their file. */
 const shown = new Map<ShownFile, editor.IStandaloneCodeEditor>();
-const editorOf = (path: string) => [...shown].find(([file]) => file.path === path)?.[1];
+const findShown = (path: string) => [...shown].find(([file]) => file.path === path);
+const editorOf = (path: string) => findShown(path)?.[1];
 
-function goTo(codeEditor: editor.IStandaloneCodeEditor, { line, match, isOfPreview }: PlaceInText): void {
+/** Returns where a line of the file on disk is in the text that is shown. In a large text, that would take too long. */
+function findLine(lineNumber: number, { base }: ShownFile, model: editor.ITextModel): number {
+  if (isLargeText(model)) return lineNumber;
+  const before = base.split("\n");
+  const changes = changesBetween(before, model.getLinesContent(), PATIENCE_MS);
+  return placeAfter({ lineNumber, column: 1 }, before, changes).lineNumber;
+}
+
+function goTo(file: ShownFile, codeEditor: editor.IStandaloneCodeEditor, place: PlaceInText): void {
+  const { match, isOfPreview } = place;
   const model = codeEditor.getModel();
+  // A search reads the file on disk.
+  const line = match?.text && model ? findLine(place.line, file, model) : place.line;
   const lineNumber = Math.min(Math.max(line, 1), model?.getLineCount() ?? 1);
   const text = model?.getLineContent(lineNumber) ?? "";
   // The line may have changed since the search.
@@ -45,10 +60,10 @@ function goTo(codeEditor: editor.IStandaloneCodeEditor, { line, match, isOfPrevi
 
 /** Scrolls to the place in the file, now or once an editor shows the file. */
 export function revealPlace(path: string, place: PlaceInText): void {
-  const codeEditor = editorOf(path);
-  if (!codeEditor) return setPendingReveal(path, place);
+  const found = findShown(path);
+  if (!found) return setPendingReveal(path, place);
   takePendingReveal(path);
-  goTo(codeEditor, place);
+  goTo(...found, place);
 }
 
 /** What each editor looked like when it took over from the preview of its file. */
@@ -178,7 +193,7 @@ export function holdView(
 export function noteShownEditor(file: ShownFile, codeEditor: editor.IStandaloneCodeEditor): () => void {
   shown.set(file, codeEditor);
   const place = takePendingReveal(file.path);
-  if (place) goTo(codeEditor, place);
+  if (place) goTo(file, codeEditor, place);
   if (place?.isOfPreview) firstLooks.set(codeEditor, lookOf(codeEditor));
   else firstLooks.delete(codeEditor);
   return () => {

@@ -84,7 +84,7 @@ export class OpenFile {
   private state: OpenFileState = { stage: "loading", edits: "none", size: 0, reason: "", notice: null };
   private readonly listeners = new Set<() => void>();
   /** the file's text when it was last taken over or saved, normalized */
-  private base = "";
+  base = "";
   /** what others have last changed while there was unsaved text: in the file, and in the text that is shown */
   private lastChange: { file: TextChange; shown: TextChange } | undefined;
   /** the text that an undo brings back if the user has saved theirs where others had changed the same lines */
