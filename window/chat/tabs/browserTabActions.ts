@@ -149,7 +149,8 @@ export function createBrowserTabActions(tabs: TabAccess): BrowserTabActions {
             await navigate(open, source, request);
             return undefined;
           }
-          prune(open, source);
+          // In a tab of its own, the page isn't stale but only hidden, and the user may have filled in a form there.
+          if (tabs.get().dockedBrowserTabs[source] === open.id) prune(open, source);
         }
         return await openNewTab(request);
       } catch (error) {

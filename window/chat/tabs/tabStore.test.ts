@@ -536,6 +536,10 @@ describe("what a chat opens", () => {
     const next = await tabs().handleOpenBrowserTab("https://c.test", null, "b");
     expect(ids()).not.toContain(page);
     expect(tabs().dockedBrowserTabs).toEqual({ b: next });
+    // The user has moved this page to a tab of its own, and looks at another one.
+    tabs().undockBrowserTab("b");
+    await tabs().handleOpenBrowserTab("https://d.test", null, "b");
+    expect(ids()).toContain(next);
   });
 });
 
