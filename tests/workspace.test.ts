@@ -453,6 +453,36 @@ it("types over a bracket that it has closed itself also if others change the tex
   await until(async () => expect(await onDisk("code.js")).toBe(code("say(one, two); // Said.", "3")));
 });
 
+it("brings back what the user has undone, beside what others have changed since, but not once the user has written on", async () => {
+  const code = (first: string, last: string) => `${first}\n\nconst middle = 0;\n\nconst last = ${last};\n`;
+  const press = async (key: string, first: string) => {
+    await page.keyboard.press(key);
+    await until(async () => expect(await firstLine()).toBe(first));
+  };
+  const changeLast = async (first: string, last: string) => {
+    await writeFile(at("code.js"), code(first, last));
+    await page.locator(".monaco-editor .view-line", { hasText: `last = ${last};` }).waitFor();
+  };
+  await writeFile(at("code.js"), code("", "1"));
+  await open("code.js");
+  await page.locator(".monaco-editor :focus").waitFor({ state: "attached" });
+  await page.keyboard.press("Control+Home");
+  await page.keyboard.type("one two three");
+  await press("Control+z", "one two");
+  await press("Control+z", "one");
+  await changeLast("", "2");
+  await press("Control+z", "");
+  await changeLast("", "3");
+  for (const first of ["one", "one two", "one two three"]) await press("Control+y", first);
+  await press("Control+z", "one two");
+  await page.keyboard.type("!");
+  await changeLast("", "4");
+  await page.keyboard.press("Control+y");
+  await page.keyboard.type("?");
+  await page.keyboard.press("Control+s");
+  await until(async () => expect(await onDisk("code.js")).toBe(code("one two!?", "4")));
+});
+
 it("shows and saves a table from Excel in its own encoding, and finds its text", async () => {
   await writeFile(at("old.csv"), Buffer.from("M\xfcller;5 \x80\r\n\xd6zdemir;6 \x80\r\n", "latin1"));
   await open("old.csv");

@@ -298,7 +298,8 @@ export class OpenFile {
       this.model = model;
       spareLargeText(model);
       model.onDidChangeContent(this.noteTyping);
-      undoOwnFirst(model, () => this.replace(model, () => lowerOthersChanges(model, this.path)));
+      const lower = () => this.replace(model, () => lowerOthersChanges(model, this.path));
+      undoOwnFirst(model, lower, () => this.path);
       this.set({
         stage: "text",
         edits: holdsText(this.model, this.base) ? "none" : "unsaved",

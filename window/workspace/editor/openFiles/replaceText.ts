@@ -48,12 +48,19 @@ const othersChanges = new WeakMap<editor.ITextModel, Map<number, TextChange | nu
 const lastOthersChange = (model: editor.ITextModel): TextChange | null | undefined =>
   othersChanges.get(model)?.get(model.getAlternativeVersionId());
 
+/**
+ * For each text, the version to which the last undo or redo has led, or a change by others after it. If another one is shown, the
+ * user has written on, so nothing can be redone.
+ */
+const undoneVersions = new WeakMap<editor.ITextModel, number>();
+
 /** Shows a change of the file by others. `merged` is the text with it, and `inFile` is what has changed in the file. */
 export function showOthersChange(model: editor.ITextModel, merged: string, inFile: TextChange | null): void {
   const changes = othersChanges.get(model) ?? new Map<number, TextChange | null>();
   const version = model.getAlternativeVersionId();
   const last = changes.get(version);
   replaceText(model, merged);
+  if (undoneVersions.get(model) === version) undoneVersions.set(model, model.getAlternativeVersionId());
   if (last !== undefined) changes.set(version, null);
   // If the user has saved in between, the file has also got changes of theirs.
   const both = last && last.to === inFile?.from ? { from: last.from, to: inFile.to } : null;
@@ -79,33 +86,38 @@ export function lowerOthersChanges(model: editor.ITextModel, path: string): void
 }
 
 /**
- * Calls `lower` before an undo that would take back a change by others. The editor then forgets the steps that were undone before,
- * so a redo brings back their texts.
+ * Calls `lower` before an undo that would take back a change by others. Each change by others makes the editor forget the steps
+ * that were undone before, so a redo merges them into the text.
  */
-export function undoOwnFirst(model: editor.ITextModel, lower: () => void): void {
+export function undoOwnFirst(model: editor.ITextModel, lower: () => void, pathOf: () => string): void {
   const [undo, redo] = [model.undo.bind(model), model.redo.bind(model)];
-  /** the texts through which the last undos have led, up to the one that is shown */
-  let undone: string[] = [];
+  /** what the next redos change, the first one last */
+  let undone: TextChange[] = [];
   let isLowering = false;
   model.undo = () => {
-    if (isLowering || !othersChanges.has(model) || model.getValueLength() > MOST_CHARACTERS) return undo();
-    const text = shownText(model);
-    if (undone.at(-1) !== text) undone = [text];
+    if (isLowering || model.getValueLength() > MOST_CHARACTERS) return undo();
+    if (undoneVersions.get(model) !== model.getAlternativeVersionId()) undone = [];
+    const to = shownText(model);
     isLowering = true;
     if (lastOthersChange(model) !== undefined) lower();
     isLowering = false;
+    if (!model.canUndo()) return;
     void undo();
-    if (!holdsText(model, text)) undone.push(shownText(model));
+    undone.push({ from: shownText(model), to });
+    undoneVersions.set(model, model.getAlternativeVersionId());
   };
   model.redo = () => {
-    if (isLowering) return redo();
-    const isSame = undone.pop() === shownText(model);
-    const text = undone.at(-1);
-    if (model.canRedo() || !isSame || text === undefined) return redo();
-    replaceText(model, text);
-    // These two take the caret there.
-    void undo();
-    return redo();
+    if (isLowering || undoneVersions.get(model) !== model.getAlternativeVersionId()) return redo();
+    const next = undone.pop();
+    if (next && !model.canRedo()) {
+      const text = merge(next.to, { from: next.from, to: shownText(model) }, pathOf());
+      if (text === null) return;
+      replaceText(model, text);
+      // With the redo below, this takes the caret there.
+      void undo();
+    }
+    void redo();
+    undoneVersions.set(model, model.getAlternativeVersionId());
   };
 }
 
