@@ -33,14 +33,7 @@ async function detectPlanSeed(url: string): Promise<PlanSeed | null> {
 }
 
 export function createBrowserTabActions(tabs: TabAccess): BrowserTabActions {
-  const newestOf = (source: string): Tab | undefined =>
-    tabs
-      .get()
-      .tabs.filter(({ type, sourceChatId }) => type === "browser" && sourceChatId === source)
-      .toSorted((a, b) => a.createdAt - b.createdAt)
-      .at(-1);
-
-  async function navigate(tab: Tab, source: string, request: PageRequest): Promise<void> {
+  function navigate(tab: Tab, request: PageRequest): void {
     const { url, title, correlationId, planSeed } = request;
     logger.info(LogCategory.CHAT, `TabStore: Navigating existing browser tab ${tab.id} to ${url}`);
     if (correlationId) setTabCorrelationId(tab.id, correlationId);
@@ -54,7 +47,6 @@ export function createBrowserTabActions(tabs: TabAccess): BrowserTabActions {
       ...planFieldsOf(planSeed),
     };
     tabs.write({ tabs: tabs.get().tabs.map((other) => (other.id === tab.id ? navigated : other)) });
-    tabs.get().dockBrowserTab(source, tab.id);
   }
 
   function prune(tab: Tab, source: string): void {
@@ -63,7 +55,7 @@ export function createBrowserTabActions(tabs: TabAccess): BrowserTabActions {
       `TabStore: Pruning stale browser tab ${tab.id} (webview not registered); creating replacement`,
     );
     tabs.write({ tabs: tabs.get().tabs.filter(({ id }) => id !== tab.id) });
-    if (tabs.get().dockedBrowserTabs[source] === tab.id) tabs.get().undockBrowserTab(source);
+    tabs.get().undockBrowserTab(source);
   }
 
   async function openNewTab({ url, title, source, correlationId, planSeed }: PageRequest): Promise<string> {
@@ -143,14 +135,14 @@ export function createBrowserTabActions(tabs: TabAccess): BrowserTabActions {
         };
         logger.info(LogCategory.CHAT, `TabStore: Opening browser tab for ${url}`);
         const { source } = request;
-        const open = source && newestOf(source);
-        if (source && open) {
-          if (webviewRegistry.get(open.id)) {
-            await navigate(open, source, request);
+        // A page that the user has moved to a tab of its own is left to them. They may have filled in a form there.
+        const docked = source && tabs.findTab(tabs.get().dockedBrowserTabs[source]);
+        if (source && docked) {
+          if (webviewRegistry.get(docked.id)) {
+            navigate(docked, request);
             return undefined;
           }
-          // In a tab of its own, the page isn't stale but only hidden, and the user may have filled in a form there.
-          if (tabs.get().dockedBrowserTabs[source] === open.id) prune(open, source);
+          prune(docked, source);
         }
         return await openNewTab(request);
       } catch (error) {

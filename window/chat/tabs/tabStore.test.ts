@@ -533,13 +533,15 @@ describe("what a chat opens", () => {
     });
     expect(tabs().activeTabId).toBe("b");
     webviewRegistry.unregister(page);
-    const next = await tabs().handleOpenBrowserTab("https://c.test", null, "b");
+    const next = (await tabs().handleOpenBrowserTab("https://c.test", null, "b")) as string;
     expect(ids()).not.toContain(page);
     expect(tabs().dockedBrowserTabs).toEqual({ b: next });
-    // The user has moved this page to a tab of its own, and looks at another one.
+    // The user has moved this page to a tab of its own.
+    webviewRegistry.register(next, {} as WebView);
     tabs().undockBrowserTab("b");
     await tabs().handleOpenBrowserTab("https://d.test", null, "b");
-    expect(ids()).toContain(next);
+    expect(tabs().tabs.find(({ id }) => id === next)?.url).toBe("https://c.test");
+    webviewRegistry.unregister(next);
   });
 });
 
