@@ -61,9 +61,12 @@ it("opens what a chat made with one click each, also after the chat moves into a
   await page.getByRole("textbox", { name: "Message", exact: true }).fill("Plan a trip to the zoo");
   await page.keyboard.press("Enter");
   await page.getByText("Here are").waitFor();
-  await page.getByRole("textbox", { name: "Message", exact: true }).fill("@cos");
-  await page.getByRole("option", { name: "Costs.xlsx" }).waitFor();
-  await page.getByRole("textbox", { name: "Message", exact: true }).fill("");
+  const seeOffered = async (typed: string, name: string) => {
+    await page.getByRole("textbox", { name: "Message", exact: true }).fill(typed);
+    await page.getByRole("option", { name }).waitFor();
+    await page.getByRole("textbox", { name: "Message", exact: true }).fill("");
+  };
+  await seeOffered("@cos", "Costs.xlsx");
 
   const openAll = async (folder: string, install: string, costs: string) => {
     await click("the letter");
@@ -76,7 +79,7 @@ it("opens what a chat made with one click each, also after the chat moves into a
       page.locator("code[role=button]"),
     ]) {
       await card.filter({ hasText: "Day by day.md" }).first().click();
-      await page.getByText("The zoo").waitFor();
+      await page.getByText("The zoo", { exact: true }).waitFor();
       await page.getByTestId("studio-close-viewer").click();
     }
     await click("the list");
@@ -119,6 +122,8 @@ it("opens what a chat made with one click each, also after the chat moves into a
   for (const name of [letter, "Costs (2).xlsx", "Day by day.md", "Packing list.vtr"])
     await rename(join(project, made, name), join(sorted, name));
   await row.getByText("Plan a trip").click();
+  // The window takes a moment to learn of that. Until then, the names aren't links.
+  await seeOffered("@day", "7a/Trip/Day by day.md");
   await openAll(sorted, "Reinstall", "Costs (2).xlsx");
   await page.getByTestId("studio-header-project").click();
 });
