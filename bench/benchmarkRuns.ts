@@ -11,7 +11,7 @@ import {
 } from "../tests/support/benchmarks/playground";
 import { addPracticeModel } from "../tests/support/practiceModel";
 import { openTestbed } from "../tests/support/testbed";
-import { launchBrowser, openWindow } from "../tests/support/vantre";
+import { launchUsersBrowser, openWindow } from "../tests/support/vantre";
 import { type Figure, median, timeOf } from "./figure";
 
 const CASES = 225;
@@ -39,7 +39,7 @@ async function heapOf(page: Page): Promise<number> {
 export async function benchmarkRuns(): Promise<Figure[]> {
   const playground = await openPlayground(numbered("case", CASES), numbered("issue", INSTANCES), STATEMENT);
   const bed = await openTestbed({ opensProject: true, env: () => playground.env });
-  const browser = await launchBrowser();
+  const browser = await launchUsersBrowser();
   try {
     const { client, provider } = bed;
     await addPracticeModel(client);

@@ -5,7 +5,7 @@ import { characterKey, pressKey } from "../host/browser/pages/keys";
 import { startChromium } from "../host/chromium/startChromium";
 import { type ChatWindow, openChatWindow } from "../tests/support/chatWindow";
 import { startPracticeSite } from "../tests/support/practiceSite";
-import { launchBrowser, makeFolder } from "../tests/support/vantre";
+import { launchUsersBrowser, makeFolder } from "../tests/support/vantre";
 import { type Figure, median, medianTime, timeOf } from "./figure";
 
 const KEYS = 30;
@@ -34,7 +34,7 @@ declare const drawn: Drawn;
 
 /** A page in a tab, beside a bare relay of the same browser's pictures. */
 export async function browserTabs(): Promise<Figure[]> {
-  const [site, browser] = await Promise.all([startPracticeSite(), launchBrowser()]);
+  const [site, browser] = await Promise.all([startPracticeSite(), launchUsersBrowser()]);
   const bare = await bareRelay(`${site.address}/text`);
   const chat = await openChatWindow(browser);
   const { page, vantre } = chat;

@@ -10,7 +10,7 @@ import { asksForNames, folderNames, writeSources } from "../tests/support/codeMa
 import { postgresProgram, startPostgres } from "../tests/support/databaseServers";
 import { addPracticeModel } from "../tests/support/practiceModel";
 import { openTestbed, type Testbed } from "../tests/support/testbed";
-import { launchBrowser, openWindow } from "../tests/support/vantre";
+import { launchUsersBrowser, openWindow } from "../tests/support/vantre";
 import { type Figure, timeOf } from "./figure";
 import { longestHold, watchLoop } from "./loopHold";
 
@@ -48,7 +48,7 @@ async function inWindow(
 
 /** Building, updating and drilling into a map, and connecting to a large database. */
 export async function codeMap(): Promise<Figure[]> {
-  const browser = await launchBrowser();
+  const browser = await launchUsersBrowser();
   const files = sources(2000, 11);
   try {
     return [

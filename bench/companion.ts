@@ -4,7 +4,7 @@ import { startCompanion } from "../tests/support/companion";
 import { addPracticeModel } from "../tests/support/practiceModel";
 import { startProvider } from "../tests/support/provider";
 import { connectClient } from "../tests/support/socketClient";
-import { launchBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
+import { launchUsersBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
 import { type Figure, median, timeOf } from "./figure";
 
 const SERVER_MS = 100;
@@ -33,7 +33,7 @@ export async function companion(): Promise<Figure[]> {
   const [data, provider, browser] = await Promise.all([
     makeFolder(),
     startProvider({ pace: 5 }),
-    launchBrowser(),
+    launchUsersBrowser(),
   ]);
   const vantre = await startVantre(data.path, [], { ...provider.env, HOME: data.path });
   const figures: Figure[] = [];

@@ -9,7 +9,7 @@ import { browserWithMicrophone, microphoneFlags, say } from "../tests/support/mi
 import { addPracticeModel } from "../tests/support/practiceModel";
 import { type ScriptedProvider, startProvider } from "../tests/support/provider";
 import { connectClient, type SocketClient } from "../tests/support/socketClient";
-import { launchBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
+import { launchUsersBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
 import { type Figure, median, medianTime, timeOf } from "./figure";
 
 const PROGRAMS = ["flite", "Xvfb", "xterm", "xdotool", "xclip"];
@@ -36,7 +36,7 @@ export async function dictation(): Promise<Figure[]> {
     ...desktop.variables,
     VANTRE_BROWSER,
   });
-  const browser = await launchBrowser(microphoneFlags(file, true));
+  const browser = await launchUsersBrowser(microphoneFlags(file, true));
   try {
     const client = await connectClient(vantre.address);
     await addPracticeModel(client);

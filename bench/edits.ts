@@ -6,7 +6,7 @@ import { runAgent } from "../tests/support/agentRun";
 import { addPracticeModel } from "../tests/support/practiceModel";
 import { type ScriptedProvider, startProvider } from "../tests/support/provider";
 import { connectClient, type SocketClient } from "../tests/support/socketClient";
-import { launchBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
+import { launchUsersBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
 import { type Figure, timeOf } from "./figure";
 
 const LINE = "export const value = compute(settings, 12345); // as it was before\n";
@@ -20,7 +20,7 @@ export async function edits(): Promise<Figure[]> {
     makeFolder("bench-"),
     makeFolder("bench-"),
     startProvider(),
-    launchBrowser(),
+    launchUsersBrowser(),
   ]);
   const vantre = await startVantre(data.path, [project.path], provider.env);
   const client = await connectClient(vantre.address);

@@ -9,7 +9,7 @@ import { referenceConfig } from "../tests/support/mcp/referenceServer";
 import { addPracticeModel } from "../tests/support/practiceModel";
 import { skillText, writeFiles } from "../tests/support/skillSources";
 import { openTestbed, type Testbed } from "../tests/support/testbed";
-import { launchBrowser, openWindow, startVantre } from "../tests/support/vantre";
+import { launchUsersBrowser, openWindow, startVantre } from "../tests/support/vantre";
 import { type Figure, median, medianTime, timeOf } from "./figure";
 import { longestHold, watchLoop } from "./loopHold";
 
@@ -182,7 +182,7 @@ async function measureSkills(testbed: Testbed): Promise<Figure[]> {
 }
 
 async function measureStart(withServers: Testbed): Promise<Figure[]> {
-  const [without, browser] = await Promise.all([openTestbed(), launchBrowser()]);
+  const [without, browser] = await Promise.all([openTestbed(), launchUsersBrowser()]);
   const testbeds = [without, withServers];
   const silent = { command: process.execPath, args: ["-e", "setInterval(() => {}, 1000)"] };
   try {

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { PermissionMode } from "../contract";
 import { openChatWindow } from "../tests/support/chatWindow";
 import type { Part } from "../tests/support/provider";
-import { launchBrowser } from "../tests/support/vantre";
+import { launchUsersBrowser } from "../tests/support/vantre";
 import type { Figure } from "./figure";
 import { sameBeginning } from "./longTurn";
 
@@ -11,7 +11,7 @@ const TURNS = 11;
 
 /** Ten follow-ups in a chat that reads, edits and runs: how much of each the provider has in its cache. */
 export async function followUps(): Promise<Figure[]> {
-  const browser = await launchBrowser();
+  const browser = await launchUsersBrowser();
   const chat = await openChatWindow(browser, { lastChosenPermissionMode: PermissionMode.EverythingYes });
   const { page, provider, project } = chat;
   try {

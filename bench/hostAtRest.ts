@@ -3,7 +3,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { promisify } from "node:util";
 import { addPracticeModel } from "../tests/support/practiceModel";
 import { openTestbed, type Testbed } from "../tests/support/testbed";
-import { launchBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
+import { launchUsersBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
 import { type Figure, median, timeOf } from "./figure";
 import { askHost, watchHost } from "./hostInside";
 
@@ -36,7 +36,7 @@ async function rest(): Promise<Figure[]> {
   const [bed, withModel, browser] = await Promise.all([
     openTestbed({ opensProject: true, env: (dataDir) => ({ ...watchHost, HOME: dataDir }) }),
     openTestbed({ opensProject: true, env: (dataDir) => ({ HOME: dataDir }) }),
-    launchBrowser(),
+    launchUsersBrowser(),
   ]);
   try {
     await addPracticeModel(withModel.client);

@@ -1,7 +1,7 @@
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { connectClient } from "../tests/support/socketClient";
-import { launchBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
+import { launchUsersBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
 import { type Figure, median } from "./figure";
 import { writeLargeProject } from "./largeProject";
 import { longestHold, watchLoop } from "./loopHold";
@@ -16,7 +16,7 @@ export async function projectTree(): Promise<Figure[]> {
   const [data, folder] = await Promise.all([makeFolder(), makeFolder()]);
   const project = join(folder.path, "project");
   await writeLargeProject(project);
-  const [vantre, browser] = await Promise.all([startVantre(data.path, [], watchLoop), launchBrowser()]);
+  const [vantre, browser] = await Promise.all([startVantre(data.path, [], watchLoop), launchUsersBrowser()]);
   const other = await connectClient(vantre.address);
   let longestWait = 0;
   let isOver = false;

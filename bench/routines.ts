@@ -8,7 +8,7 @@ import { addPracticeModel } from "../tests/support/practiceModel";
 import { processesWith } from "../tests/support/processes";
 import { addRoutine, nextEnd, runsOf, runToEnd } from "../tests/support/routines";
 import { openTestbed, type Testbed } from "../tests/support/testbed";
-import { launchBrowser, openWindow } from "../tests/support/vantre";
+import { launchUsersBrowser, openWindow } from "../tests/support/vantre";
 import { type Figure, timeOf } from "./figure";
 import { askFor, running } from "./hostInside";
 
@@ -135,7 +135,7 @@ async function measureList(bed: Testbed, sample: RoutineRun): Promise<Figure> {
   const bare = await timeOf(async () => {
     for (const id of ids) await bed.client.request("routines:get", id);
   });
-  const browser = await launchBrowser();
+  const browser = await launchUsersBrowser();
   try {
     const page = await openWindow(browser, bed.vantre.address);
     await page.getByTestId("feature-announcement").waitFor();

@@ -6,7 +6,7 @@ import { finished } from "node:stream/promises";
 import type { Page } from "playwright-core";
 import { addressOfApp, askApp, installPackage, writePackage } from "../tests/support/appPackages";
 import { connectClient, type SocketClient } from "../tests/support/socketClient";
-import { launchBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
+import { launchUsersBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
 import { type Figure, median, medianTime, timeOf } from "./figure";
 
 const RUNS = 5;
@@ -21,7 +21,7 @@ const server = require("http").createServer((request, response) => {
 /** What an app costs beside its server run by hand, and the look at a large project before each turn. */
 export async function studio(): Promise<Figure[]> {
   const [data, project] = await Promise.all([makeFolder(), makeFolder()]);
-  const [vantre, browser] = await Promise.all([startVantre(data.path, [project.path]), launchBrowser()]);
+  const [vantre, browser] = await Promise.all([startVantre(data.path, [project.path]), launchUsersBrowser()]);
   const client = await connectClient(vantre.address);
   const byHand = async () => {
     const child = spawn(process.execPath, ["-e", SERVER], { env: { PORT: "0" } });

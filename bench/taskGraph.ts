@@ -8,7 +8,7 @@ import { addPracticeModel } from "../tests/support/practiceModel";
 import { type ScriptedProvider, startProvider } from "../tests/support/provider";
 import { connectClient, type SocketClient } from "../tests/support/socketClient";
 import {
-  launchBrowser,
+  launchUsersBrowser,
   makeFolder,
   openWindow,
   type RunningVantre,
@@ -30,7 +30,7 @@ interface Place {
 
 /** What a plan costs beyond the work of its tasks. */
 export async function taskGraph(): Promise<Figure[]> {
-  const browser = await launchBrowser();
+  const browser = await launchUsersBrowser();
   try {
     const byHand = await inNewPlace(browser, chainByHand);
     const { total, handOver } = await inNewPlace(browser, chainAsPlan);

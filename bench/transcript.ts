@@ -4,7 +4,7 @@ import { addPracticeModel } from "../tests/support/practiceModel";
 import { type ScriptedProvider, startProvider } from "../tests/support/provider";
 import { connectClient } from "../tests/support/socketClient";
 import { storeChat } from "../tests/support/storedChats";
-import { launchBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
+import { launchUsersBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
 import { type Figure, median } from "./figure";
 
 const RUNS = 3;
@@ -22,7 +22,7 @@ export async function transcript(): Promise<Figure[]> {
     makeFolder("bench-"),
     makeFolder("bench-"),
     startProvider({ pace: PACE_MS }),
-    launchBrowser([TASKS_AT_ONCE]),
+    launchUsersBrowser([TASKS_AT_ONCE]),
   ]);
   const vantre = await startVantre(data.path, [project.path], provider.env);
   const client = await connectClient(vantre.address);

@@ -1,6 +1,6 @@
 import { execFileSync } from "node:child_process";
 import { WebSocketServer } from "ws";
-import { launchBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
+import { launchUsersBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
 import { type Figure, median } from "./figure";
 
 const STARTS = 5;
@@ -25,7 +25,7 @@ async function start(dataDir: string): Promise<Figure[]> {
     const begin = performance.now();
     const vantre = await startVantre(dataDir);
     toReady.push(performance.now() - begin);
-    const browser = await launchBrowser();
+    const browser = await launchUsersBrowser();
     const page = await openWindow(browser, vantre.address);
     await page.locator("#root > *").first().waitFor();
     await page.evaluate(() => globalThis.window.hostAPI.isFirstWindow());
@@ -40,7 +40,7 @@ async function start(dataDir: string): Promise<Figure[]> {
 }
 
 async function talk(dataDir: string): Promise<Figure[]> {
-  const [vantre, browser] = await Promise.all([startVantre(dataDir), launchBrowser()]);
+  const [vantre, browser] = await Promise.all([startVantre(dataDir), launchUsersBrowser()]);
   const echo = new WebSocketServer({ port: 0, host: "127.0.0.1" });
   const largeAnswer = Buffer.alloc(LARGE_BYTES, "x");
   echo.on("connection", (socket) =>

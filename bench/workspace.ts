@@ -2,7 +2,13 @@ import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { startProvider } from "../tests/support/provider";
-import { launchBrowser, makeFolder, openProject, openWindow, startVantre } from "../tests/support/vantre";
+import {
+  launchUsersBrowser,
+  makeFolder,
+  openProject,
+  openWindow,
+  startVantre,
+} from "../tests/support/vantre";
 import { type Figure, median } from "./figure";
 import { writeLargeProject } from "./largeProject";
 
@@ -26,7 +32,7 @@ export async function workspace(): Promise<Figure[]> {
   const [data, folder, provider] = await Promise.all([makeFolder(), makeFolder(), startProvider()]);
   const project = join(folder.path, "project");
   await writeLargeProject(project);
-  const [vantre, browser] = await Promise.all([startVantre(data.path), launchBrowser()]);
+  const [vantre, browser] = await Promise.all([startVantre(data.path), launchUsersBrowser()]);
   try {
     const page = await openWindow(browser, vantre.address);
     await page.getByText("Connect your AI model(s)").waitFor();

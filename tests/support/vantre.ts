@@ -81,17 +81,17 @@ const FOR_SHORT_LIVES = [
   `${WITHOUT_NEEDLESS_WORK},SpareRendererForSitePerProcess`,
 ];
 
-export const launchBrowser = (flags: string[] = []) =>
+const launch = (executablePath: string | null, flags: string[]) =>
   chromium.launch({
-    executablePath: findProgram([WINDOWLESS_BROWSER]) ?? findBrowser() ?? undefined,
-    args: [
-      "--disable-background-networking",
-      "--disable-component-update",
-      KEEPS_KEYBOARD,
-      ...FOR_SHORT_LIVES,
-      ...flags,
-    ],
+    executablePath: executablePath ?? undefined,
+    args: ["--disable-background-networking", "--disable-component-update", KEEPS_KEYBOARD, ...flags],
   });
+
+export const launchBrowser = (flags: string[] = []) =>
+  launch(findProgram([WINDOWLESS_BROWSER]) ?? findBrowser(), [...FOR_SHORT_LIVES, ...flags]);
+
+/** Starts the browser with which people use Vantre, to measure what they see. */
+export const launchUsersBrowser = (flags: string[] = []) => launch(findBrowser(), flags);
 
 /** A page whose errors end the test instead of passing unseen. */
 export async function openWindow(browser: Browser, address: string): Promise<Page> {
