@@ -1,16 +1,19 @@
 import { expect, it } from "vitest";
 import type { ModelPreset } from "../../../contract";
+import type { ModelPart } from "../../models/modelCall";
+import { withThoughtsApart } from "../../models/withThoughtsApart";
 import { bytesOfPcm, tone } from "../speech/pcm";
 import { Conversation } from "./Conversation";
 
 function talk(answered: Promise<void> = Promise.resolve(), answer = ["Yes."]) {
   const [heard, said]: string[][] = [[], []];
+  async function* answerParts() {
+    await answered;
+    for (const text of answer) yield { type: "text", text } as ModelPart;
+    yield { type: "finish" } as ModelPart;
+  }
   const conversation = new Conversation({
-    callModel: async function* () {
-      await answered;
-      for (const text of answer) yield { type: "text", text };
-      yield { type: "finish" };
-    } as never,
+    callModel: () => withThoughtsApart(answerParts()),
     speech: {
       status: () => ({ canListen: true, canSpeak: false }),
       transcribe: () => new Promise(() => {}),

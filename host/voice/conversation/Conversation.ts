@@ -8,7 +8,6 @@ import { fitHistory, withoutWords } from "./history";
 import { createListener } from "./listener";
 import { createSpeaker } from "./speaker";
 import type { ConversationOptions, ConversationTool } from "./types";
-import { withoutThoughts } from "./withoutThoughts";
 
 const MOST_ROUNDS = 8;
 const OVERTAKEN_WORDS_MS = 2000;
@@ -296,13 +295,14 @@ export class Conversation {
     let providerState: unknown;
     const pause = createPause();
     try {
-      for await (const part of withoutThoughts(callModel({ preset, messages, tools, signal }))) {
+      for await (const part of callModel({ preset, messages, tools, signal })) {
         // Lets other work run. Otherwise, the first sentence of a fast answer would be spoken late.
         await pause();
         if (signal.aborted) break;
-        if (part.type === "text" && (text || part.text.trim())) {
-          utterance.write(!text && utterance.hasText ? `\n\n${part.text}` : part.text);
-          text += part.text;
+        if (part.type === "text") {
+          const words = text ? part.text : part.text.trimStart();
+          if (words) utterance.write(!text && utterance.hasText ? `\n\n${words}` : words);
+          text += words;
         } else if (part.type === "tool-call") asked.push(part);
         // If an answer breaks off, its tool calls are neither run nor kept in the history.
         else if (part.type === "finish") [calls, providerState] = [asked, part.providerState];
